@@ -457,6 +457,15 @@ TEST_F(ResultsWriters, tellSpeedsRanksAndGapsOnTheTrack)
         {u"Pace", [](Car &car) { drive(car, 91'000, u"G"_qs); }, u"1.000"},
         {u"Pace", [](Car &car) { drive(car, 121'000, u"Y"_qs); }, u"1.000"},
         {u"Pace",
+         [](Car &car) { // only passings are told: the leader's lap may lead into the pits
+             drive(car, 92'500, u"G"_qs);
+             Car &leader = CompetitorList[0];
+             leader.Location.LastTimeLine = u"SF"_qs;
+             leader.LapList[10].LapStatus = u"T"_qs;
+             leader.LastLapTime = leader.LapList[10].LapTime = 92'000;
+         },
+         u"0.500"},
+        {u"Pace",
          [](Car &car) {
              car.LastLapTime = 91'500;
              SessionRecord.TrackLength = 0, options.asSpeed = true;

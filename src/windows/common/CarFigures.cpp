@@ -72,8 +72,12 @@ std::optional<qint64> lastLapTo(qint64 reference, const TCompetitorInfo &car)
 
 LeadersLap leadersLapFor(const TCompetitorInfo &car, const TCompetitorInfo &leader)
 {
-    int lap = wasAtSpeed(car, car.Laps) ? leader.Laps : 0;
-    while (lap > 0 && !wasAtSpeed(leader, lap))
+    // An average leaves out a latest lap that may be the way into a stop. Here it is what counts.
+    const auto wasRaced = [](const TCompetitorInfo &one, int lap) {
+        return isCleanLap(one, lap) && !standsOut(one, lap);
+    };
+    int lap = wasRaced(car, car.Laps) ? leader.Laps : 0;
+    while (lap > 0 && !wasRaced(leader, lap))
         --lap;
     if (lap == 0 || lap == leader.Laps)
         return {leader.LastLapTime, leader.LastLapSpeed};
