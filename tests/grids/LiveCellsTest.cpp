@@ -160,6 +160,8 @@ TEST_F(LiveCellsTest, placesAreThoseAmongTheListedClasses)
     SessionRecord.RunType = u"P"_qs;
     CompetitorList[3].TrackProgressPosition = 3;
     const LiveOptions options{.listed = ListedCars({.excludeOtherClasses = true})};
+    const TCompetitorInfo copy = CompetitorList[3]; // as in a replay
+    EXPECT_EQ(options.listed.of(copy).place, 3);
     RowLook row;
     row.car = &CompetitorList[3];
     const auto cells =

@@ -41,7 +41,8 @@ ListedCars::Standing ListedCars::of(const TCompetitorInfo &car) const
     const auto apart = m_apart.constFind(&car);
     if (apart != m_apart.cend())
         return *apart;
-    return {qint32(car.Position),
+    // In a replay our car's record is a copy.
+    return {rank(car, &TCompetitorInfo::Position),
             car.GapToAhead,
             car.GapToLeader,
             car.Position == 1,
