@@ -266,7 +266,7 @@ qint64 referenceLap(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const int mode = context.options.ltrMode;
     const bool isCaution = isFlag(context.session.TrackStatus, u"YU");
-    const TCompetitorInfo *compared = mode < 3 ? &car : leaderOf(DisplayOrder());
+    const TCompetitorInfo *compared = mode < 3 ? &car : context.listed.of(car).first;
     if (compared) {
         // Neither average holds laps behind the safety car.
         const qint64 rolling = compared->RollingAverageTime;
