@@ -111,6 +111,7 @@ void bookStop(const LineCrossing &crossing)
     stop.StartTOD = qint32(record.TOD);
     stop.StartDateTime = record.DateTime;
     stop.TrackPosition = car.Position;
+    BookFuelFrom(car, lap); // the lap may have been told before
 }
 
 void passPitControlLine(const LineCrossing &crossing)
