@@ -200,7 +200,8 @@ void Playback::JumpTo()
     m_stops.set(point);
     if (kind == ReplayStops::TimeOfDay)
         SessionRecord.FeedTimeOfDay = 0;
-    else if (kind == ReplayStops::Elapsed)
+    else if (kind == ReplayStops::Elapsed
+             && readTimeText(point).value_or(0) < session.ElapsedSeconds) // it is of the next run
         SessionRecord.ElapsedSeconds = 0;
     else if (kind == ReplayStops::Flag)
         SessionRecord.TrackStatus = u"U"_qs;
