@@ -132,7 +132,8 @@ void makeRoomToGrow(Form &form, const QSize &wanted)
     if (!form.hasPlace())
         return;
     QRect room = form.screen()->availableGeometry();
-    room.setTop(std::max(room.top(), headerPlace().bottom() + 1));
+    if (const QRect header = headerPlace(); header.intersects(room)) // not on another monitor
+        room.setTop(header.bottom() + 1);
     const QRect place = form.WindowPosition();
     const QSize frame = frameOf(form), now = place.size() + frame, then = wanted + frame;
     const QPoint back(
