@@ -319,7 +319,7 @@ TEST_F(DriversTest, theRunningStintCountsItsLapsAndWithoutATeamCarAllAreListed)
     EXPECT_EQ(rowsOf(window.WorkTable, {"Driver", "Lap_IN", "Laps", "GL"}),
               u"A|1|10|10, B|11|10|10");
     EXPECT_EQ(cellOf(window, u"Lap_OUT"_qs, 2).text, QString());
-    for (int lap = 1; lap < 10; ++lap) // after a restart only the best one is there
+    for (int lap = 1; lap <= 5; ++lap) // after a restart only the laps since then are there
         car->LapList[lap] = {};
     MarkChanged(Derived::StintStatistics);
     window.refresh();

@@ -81,7 +81,7 @@ void writeLaps(RecordSet &table, int row, const TStint &stint)
 {
     const int known = stint.GreenLaps + stint.YellowLaps;
     const int laps = table.integer(row, Laps);
-    if (laps - known > 1 + laps / 10)
+    if (laps - known > 1 + laps / 10 || (known < 2 && known < laps))
         return;
     table.set(row,
               {{Average, ifAny(stint.AverageLapTime)},
