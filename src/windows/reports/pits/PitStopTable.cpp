@@ -312,7 +312,8 @@ private:
     {
         const int lap = stop.Lap;
         const int last = int(m_leaders.size()) - 1;
-        if (lap > last || !m_leaders[size_t(lap)])
+        // A marked car of another class is listed, too: this leader tells nothing of it.
+        if (lap > last || !m_leaders[size_t(lap)] || !m_options.listed.passesClass(car.ClassName))
             return {};
         const qint64 end = lapOrNone(car, lap).ElapsedTime;
         const TCompetitorInfo *leader = m_leaders[size_t(lap)];
