@@ -144,6 +144,9 @@ TEST_F(ClockTest, nobodyKnowsTheFlagsBeforeALateStart)
     choose(u"mnuGuaranteedGreenTime", {u"3:20"_qs, u"10:00"_qs});
     session.ElapsedSeconds = 360;
     EXPECT_EQ(read(m_type), u"9:00"_qs) << "it counts from what the user says";
+    session.TrackStatus = u"Y"_qs;
+    choose(u"mnuGuaranteedGreenTime", {u"0"_qs, u"10:00"_qs});
+    EXPECT_EQ(read(m_type), u"10:00"_qs) << "no green flag has been seen yet";
 }
 
 TEST_F(ClockTest, aPracticeTellsTheLapsThatStillFit)

@@ -35,7 +35,7 @@ struct Clock
     bool targetHasDate = false;
     double lastTimeOfDay = 0;
     /// A target by the session's clock; or the green time from which a guarantee counts.
-    Milliseconds TimeMark{};
+    Milliseconds TimeMark{-1}; ///< below 0: none
     std::optional<double> waitingPenalty; ///< seconds, which begin with the next green flag
     Milliseconds GuaranteedGreen{};
     Milliseconds MinPitStopTime{};

@@ -242,7 +242,7 @@ void readPenalty(Clock &clock)
 void setGuaranteedGreenTime(Clock &clock, bool byUser)
 {
     const QString name = u"Guaranteed Green Time"_qs;
-    clock.TimeMark = 0ms;
+    clock.TimeMark = -1ms; // nobody has told one
     // The amount isn't kept, so a stored caption must not go on telling it.
     if (byUser || clock.caption.startsWith(name))
         clock.caption = name;
@@ -263,8 +263,9 @@ void setGuaranteedGreenTime(Clock &clock, bool byUser)
 void readGuaranteedGreen(Clock &clock)
 {
     const TSessionInfo &session = ShownSession();
-    const double run = std::floor(secondsUnder(u'G', session) - inSeconds(clock.TimeMark));
-    if (clock.TimeMark == 0ms && !AreFlagTimesKnown(session))
+    const Milliseconds start = std::max(0ms, clock.TimeMark);
+    const double run = std::floor(secondsUnder(u'G', session) - inSeconds(start));
+    if (clock.TimeMark < 0ms && !AreFlagTimesKnown(session))
         clock.text.clear(); // it would count from when the program joined
     else
         clock.text = clock.GuaranteedGreen == 0ms
