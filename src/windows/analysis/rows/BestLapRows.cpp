@@ -4,7 +4,6 @@
 #include "LapStatistics.h"
 #include "Rivals.h"
 #include "RunningOrders.h"
-#include "ShownCars.h"
 #include "StoredTimes.h"
 
 namespace {
@@ -45,13 +44,17 @@ std::vector<const TCompetitorInfo *> placedCars(const CarFilter &filter)
 
 std::vector<AnalysisRow> rowsOfCars(const Participants &who)
 {
+    // Feeds tell only who drives now. Where cars change drivers, a lap from before the feed was
+    // there may be another one's.
+    const bool changeDrivers =
+        std::ranges::any_of(DisplayCompetitors(),
+                            [](const TCompetitorInfo &car) { return car.TeamDrivers.size() > 1; });
     std::vector<AnalysisRow> rows;
     for (const TCompetitorInfo *car : placedCars(who.cars)) {
         const TLapTimes &lap = bestLapOf(*car);
         AnalysisRow &row = rows.emplace_back(rowOfCar(*car, who.listed));
-        // It may be a lap from before the feed was there, and another driver's.
-        const bool isAlone = car->TeamDrivers.size() < 2;
-        row.driver = (lap.Driver.isEmpty() && isAlone ? car->Driver : lap.Driver.text()).trimmed();
+        row.driver =
+            (lap.Driver.isEmpty() && !changeDrivers ? car->Driver : lap.Driver.text()).trimmed();
         row.lap = bestLapNumber(*car);
         if (row.lap == 0 && !TowFilter) // driven before the feed was there
             row.lap = car->BestLapNumber;
