@@ -100,7 +100,8 @@ private:
     bool tellsPace(qint32 lap)
     {
         for (int next = int(m_tellPace.size()); next <= lap; ++next) {
-            const bool isOnlyStored = !HasTime(m_shown->LapList[next].LapTime);
+            // The way to the first lap has no time either.
+            const bool isOnlyStored = next > 0 && !HasTime(m_shown->LapList[next].LapTime);
             m_tellPace.push_back(next <= m_shown->Laps
                                  && (isOnlyStored || wasAtSpeed(*m_shown, next)));
         }
