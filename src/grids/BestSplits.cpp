@@ -1,6 +1,5 @@
 #include "BestSplits.h"
 
-#include "CarFigures.h"
 #include "DisplaySettings.h"
 #include "LapStatistics.h"
 #include "Model.h"

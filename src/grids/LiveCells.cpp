@@ -45,7 +45,7 @@ QString lapText(qint64 time, bool asSpeed, int laps = 1)
         : liveTime(time);
 }
 
-/// As the session has it, unless that counts from before a silence of the feed.
+/// As the session has it, unless somebody else is ahead by now.
 QString gapText(const TCompetitorInfo &car)
 {
     const qint64 gap = gapToCarAhead(car);

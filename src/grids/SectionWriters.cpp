@@ -86,7 +86,7 @@ ResultsCell sectionOfBest(const TCompetitorInfo &car, const ResultsContext &cont
 
 // Differences to the leader
 
-/// Of the class, or the first listed car.
+/// The leader of its class where only that one counts, else the first listed car.
 const TCompetitorInfo *comparedCar(const TCompetitorInfo &car, const ResultsContext &context)
 {
     return comparedClass(car) < 0 ? context.listed.of(car).first : leaderFor(car);

@@ -262,7 +262,7 @@ qint32 projectedClassPlace(const TCompetitorInfo &car, const TSessionInfo &sessi
     return car.TrackProgressPosition > 0 ? places.next(car) : 0;
 }
 
-/// Overall or in the class. The feed may rank the runs on an oval itself.
+/// In the list or in the class. The feed may rank the runs on an oval itself.
 template <bool inClass>
 ResultsCell projectedPlace(const TCompetitorInfo &car, const ResultsContext &context)
 {

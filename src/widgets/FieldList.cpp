@@ -35,7 +35,6 @@ void FieldList::openOver(int column, const QStringList &codes)
 
 void FieldList::leave()
 {
-    const QSignalBlocker nothingIsChosen(lineEdit());
     hide();
 }
 

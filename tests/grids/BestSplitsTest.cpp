@@ -114,7 +114,8 @@ TEST_F(BestSplitsTest, inARaceTheFastestOfTheClassNeedNotLeadIt)
     LiveOrder = {{}, {0, 2}, {1, 2}, {2, 2}};
     MarkChanged(Derived::BestTimes);
     CompareWithClassLeader = true;
-    const BestSplits splits({}, {});
+    const SplitsOptions options;
+    const BestSplits splits(options, {});
     EXPECT_EQ(splits.column(LiveColumn::of(u"Nr"_qs))[BestSplits::Best].text, u"3"_qs);
 }
 

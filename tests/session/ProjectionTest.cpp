@@ -51,7 +51,6 @@ TEST_F(Projection, measuresTheLapInProgressAgainstTheBest)
 
 TEST_F(Projection, aNewBestLapCountsBeforeTheNextLineAlsoForOthers)
 {
-    CompetitorList.reserve(2);
     const auto takeBest = [](TCompetitorInfo &car) {
         car.BestLapNumber = car.Laps;
         car.BestLap = car.LapList[car.Laps];
@@ -154,7 +153,6 @@ TEST_F(Projection, ofLapOneGoesByTheStoredLapAsTheLeaderRenewsIt)
         DefaultLap.SectionTimes[section].SectionTime = 40'000;
         DefaultLap.Crossings[section].ElapsedTime = section * 40'000;
     }
-    CompetitorList.reserve(2);
     TCompetitorInfo &leader = addCar(u"1"_qs), &car = addCar(u"7"_qs);
     leader.Position = 1;
     cross(leader, u"SF"_qs, 1'000);

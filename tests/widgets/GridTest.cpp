@@ -111,14 +111,18 @@ TEST_F(GridTest, knowsWhereItsCellsAre)
 TEST_F(GridTest, aNoteHidesNoRow)
 {
     grid.setNote(u"Why columns are empty"_qs);
+    const auto isLastRowFree = [this] {
+        const QRect row = grid.cellRect(0, 29);
+        return !row.isEmpty() && row.bottom() <= grid.viewport()->height() - 2 * grid.textHeight();
+    };
     grid.verticalScrollBar()->setValue(grid.verticalScrollBar()->maximum());
-    EXPECT_LE(grid.cellRect(0, 29).bottom(), grid.viewport()->height() - 2 * grid.textHeight());
+    EXPECT_TRUE(isLastRowFree());
     grid.setTopRow(1000);
     grid.viewport()->grab();
-    EXPECT_LE(grid.cellRect(0, 29).bottom(), grid.viewport()->height() - 2 * grid.textHeight());
+    EXPECT_TRUE(isLastRowFree());
     QTest::keyClick(&grid, Qt::Key_Home);
     QTest::keyClick(&grid, Qt::Key_End);
-    EXPECT_LE(grid.cellRect(0, 29).bottom(), grid.viewport()->height() - 2 * grid.textHeight());
+    EXPECT_TRUE(isLastRowFree());
 }
 
 TEST_F(GridTest, aRefreshKeepsTheUsersPlace)

@@ -4,7 +4,6 @@
 #include "Imports.h"
 #include "Limits.h"
 #include "Model.h"
-#include "ModelSettings.h"
 #include "Numbers.h"
 #include "RMonDecoder.h"
 #include "Registry.h"

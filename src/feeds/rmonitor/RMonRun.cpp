@@ -5,7 +5,6 @@
 #include "Host.h"
 #include "InputPass.h"
 #include "Model.h"
-#include "ModelSettings.h"
 #include "Numbers.h"
 #include "RMonDecoder.h"
 #include "Registry.h"

@@ -45,8 +45,8 @@ DECLARE_RECORD(TTeamDriver, TEAM_DRIVER_FIELDS)
     FIELD(qint32, YellowLaps)                    /* other laps of the stint */ \
     FIELD(qint32, BestLap)                       /* lap number of the stint's best lap */ \
     FIELD(double, AverageLapTime)                /* average of all lap times of the stint, seconds */ \
-    FIELD(double, GreenAverage)                  /* average green lap time without pit laps, seconds */ \
-    FIELD(double, YellowAverage)                 /* average of the other laps, seconds */ \
+    FIELD(double, GreenAverage)                  /* average of the laps at speed, seconds */ \
+    FIELD(double, YellowAverage)                 /* average of the other laps without stops, seconds */ \
     FIELD(double, BestLapTime)                   /* best lap time of the stint, seconds */ \
     RESERVED(QString)
 

@@ -55,7 +55,8 @@ bool standsOut(const TCompetitorInfo &car, int lap);
 /// As far as the feed tells nothing has slowed it: no caution, no stop, no way out of the pits or
 /// from the grid. Nor is it struck.
 bool isCleanLap(const TCompetitorInfo &car, int lap);
-/// It tells the car's pace. Whatever averages lap times asks this, and nothing else.
+/// It tells the car's pace. Whatever averages green laps asks this, and nothing else. Of the latest
+/// lap it may show only with the next one.
 bool wasAtSpeed(const TCompetitorInfo &car, int lap);
 
 /// How a lap was struck: TLapTimes::Struck. It keeps its time, and stays out of the bests.

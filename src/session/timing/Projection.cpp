@@ -184,8 +184,8 @@ bool wasHeldUp(const TCompetitorInfo &car)
         && qint64(car.LineLapTime) * 10 > usual * 11;
 }
 
-/// The time since the same line, 0 = the car wasn't at speed all the way: it has come out of the
-/// pits, or was warming up.
+/// The time since the same line, 0 = the car wasn't at speed all the way: it was held up, has come
+/// out of the pits, or was warming up.
 qint32 lineLapAtSpeed(const TCompetitorInfo &car)
 {
     if (isRace())

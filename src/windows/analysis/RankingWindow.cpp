@@ -3,11 +3,11 @@
 #include "AnalysisTexts.h"
 #include "DisplaySettings.h"
 #include "HeatMap.h"
-#include "ModelSettings.h"
 #include "Rivals.h"
 #include "Shell.h"
 #include "ShownCars.h"
 #include "StoredTimes.h"
+#include "TextLiterals.h"
 
 namespace {
 

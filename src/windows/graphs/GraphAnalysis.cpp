@@ -5,7 +5,6 @@
 #include "Guarded.h"
 #include "Numbers.h"
 #include "SettingsSection.h"
-#include "ShownCars.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
 #include "Vocabulary.h"

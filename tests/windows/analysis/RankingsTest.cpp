@@ -322,7 +322,8 @@ TEST_F(Rankings, carsOfAHiddenClassAreNoReference)
     }
     CompetitorList[2].Selected = true;
     splits.mnuShowAll.click();
-    EXPECT_EQ(csv(splits).texts(u"Delta"_qs), csv(splits).texts(u"S1"_qs, 1)) << "marked alone";
+    EXPECT_EQ(csv(splits).texts(u"Delta"_qs), u"0.000"_qs) << "marked alone";
+    EXPECT_EQ(csv(splits).texts(u"S1"_qs, 1), u"0.000"_qs);
     laps.mnuShowAll.click();
     EXPECT_EQ(csv(laps).texts(u"Delta"_qs) + csv(laps).texts(u"S1"_qs, 1), u"0.000"_qs);
 }

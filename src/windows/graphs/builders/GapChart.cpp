@@ -3,12 +3,12 @@
 #include "ChartBuilders.h"
 #include "ChartColors.h"
 #include "LapLeaders.h"
-#include "ModelSettings.h"
 #include "NamedColors.h"
 #include "Numbers.h"
 #include "Rivals.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
+#include "TextLiterals.h"
 
 namespace {
 

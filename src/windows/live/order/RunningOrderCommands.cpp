@@ -14,7 +14,6 @@
 #include "StartUp.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
-#include "Vocabulary.h"
 
 // The menu of the running order
 

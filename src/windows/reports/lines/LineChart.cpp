@@ -10,7 +10,6 @@
 #include "LineBlocks.h"
 #include "LineChartGrid.h"
 #include "PrintJob.h"
-#include "Registry.h"
 #include "ReportTable.h"
 #include "ReportWindow.h"
 #include "RowColors.h"

@@ -220,7 +220,7 @@ std::optional<qint64> fastLapsLeft(Car &car, qint64 wayOut)
     return left < 0 ? 0 : qint64(left / seconds(car.BestLapTime)) + 1;
 }
 
-/// Those of our car, if they are as fast as its best one.
+/// Those of our car, and how long they take if they are as fast as its best one.
 std::optional<QString> lapsPossible()
 {
     Car *car = ourCar();

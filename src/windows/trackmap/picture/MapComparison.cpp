@@ -1,6 +1,5 @@
 #include "MapComparison.h"
 
-#include "CarFigures.h"
 #include "Derived.h"
 #include "DisplaySettings.h"
 #include "LapStatistics.h"
