@@ -74,7 +74,7 @@ LeadersLap leadersLapFor(const TCompetitorInfo &car, const TCompetitorInfo &lead
 {
     // An average leaves out a latest lap that may be the way into a stop. Here it is what counts.
     const auto wasRaced = [](const TCompetitorInfo &one, int lap) {
-        return isCleanLap(one, lap) && !standsOut(one, lap);
+        return lap < one.Laps ? wasAtSpeed(one, lap) : isCleanLap(one, lap) && !standsOut(one, lap);
     };
     int lap = wasRaced(car, car.Laps) ? leader.Laps : 0;
     while (lap > 0 && !wasRaced(leader, lap))
