@@ -188,18 +188,19 @@ TEST_F(Fuel, isFilledUpInAStopWhoseBeginningNobodySaw)
               u"1|5, 6|"_qs);
 }
 
-/// Nor has the feed told of the lap that ended there.
 /// Its passing is told before the crossing.
 TEST_F(Fuel, isFilledUpInAStopWhoseWayInWasMissed)
 {
     for (int lap = 1; lap <= 4; ++lap)
         drive(lap, "Green");
     feed({crossing("7", "T3", 450'000), heartbeat("Green", 502), passing("7", 100'000, 502'000),
-          race(2, "7", 5, 502'000), crossing("7", "P1", 502'000, "SFP"),
-          crossing("7", "P2", 530'000, "POP")});
+          race(2, "7", 5, 502'000), crossing("7", "P1", 502'000, "SFP")});
+    EXPECT_GT(FuelToAdd(car(u"7"_qs)), 0);
+    feed({crossing("7", "P2", 530'000, "POP")});
     EXPECT_EQ(FuelLeft(car(u"7"_qs)), car(u"7"_qs).FuelCapacity);
 }
 
+/// Nor has the feed told of the lap that ended there.
 TEST_F(Fuel, isFilledUpInAStopInALapThatIsNotToldYet)
 {
     for (int lap = 1; lap <= 5; ++lap)

@@ -294,7 +294,7 @@ double FuelToAdd(const TCompetitorInfo &Car)
     if (!laps.has(lap))
         return 0;
     const bool hasJustEndedStint =
-        hasComeIn(Car) && lap > 0 && isPitLap(laps[lap]) && laps[lap].FuelUsed == 0;
+        hasComeIn(Car) && lap > 0 && WasRefuelled(Car, lap) && laps[lap].FuelUsed == 0;
     return std::min(Car.FuelCapacity,
                     hasJustEndedStint ? laps[lap - 1].FuelUsed + FuelOnLap(Car, lap)
                                       : laps[lap].FuelUsed);
