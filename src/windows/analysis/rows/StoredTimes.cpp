@@ -100,8 +100,9 @@ private:
     bool tellsPace(qint32 lap)
     {
         for (int next = int(m_tellPace.size()); next <= lap; ++next) {
-            // The way to the first lap has no time either.
-            const bool isOnlyStored = next > 0 && !HasTime(m_shown->LapList[next].LapTime);
+            // The way out of the pits has no time either, whether it is lap 0 or lap 1.
+            const TLapTimes &known = m_shown->LapList[next];
+            const bool isOnlyStored = next > 0 && !HasTime(known.LapTime) && known.ElapsedTime < 1;
             m_tellPace.push_back(next <= m_shown->Laps
                                  && (isOnlyStored || wasAtSpeed(*m_shown, next)));
         }
