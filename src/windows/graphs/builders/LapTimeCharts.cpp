@@ -138,7 +138,8 @@ qint64 gapAtEntry(const TLapTimes &lap, int index)
 }
 
 /// On this lap. Where the feed tells of no pit lane, the lap's time does: also under caution, when
-/// it is longer than behind a safety car. On a fast oval that isn't: there most cars stop then.
+/// it is longer than behind a safety car. On a fast oval it may be without a stop, but most cars
+/// stop then.
 bool hasStopped(const ChartRefreshContext &context, const Car &car, int number)
 {
     const TLapTimes &lap = car.LapList[number];
