@@ -198,6 +198,8 @@ TEST_F(Fuel, isFilledUpInAStopWhoseWayInWasMissed)
     EXPECT_GT(FuelToAdd(car(u"7"_qs)), 0);
     feed({crossing("7", "P2", 530'000, "POP")});
     EXPECT_EQ(FuelLeft(car(u"7"_qs)), car(u"7"_qs).FuelCapacity);
+    feed({crossing("7", "T3", 560'000), crossing("7", "P3", 595'000, "PIP")});
+    EXPECT_EQ(FuelToAdd(car(u"7"_qs)), 0) << "it has just been filled up";
 }
 
 /// Nor has the feed told of the lap that ended there.

@@ -293,8 +293,10 @@ double FuelToAdd(const TCompetitorInfo &Car)
     const int lap = Car.Laps;
     if (!laps.has(lap))
         return 0;
-    const bool hasJustEndedStint =
-        hasComeIn(Car) && lap > 0 && WasRefuelled(Car, lap) && laps[lap].FuelUsed == 0;
+    const TSectionTimes *stop = stopUnderWay(Car);
+    const bool isNextStop = stop && stop->Lap > lap; // the tank was filled up a moment ago
+    const bool hasJustEndedStint = hasComeIn(Car) && !isNextStop && lap > 0
+        && WasRefuelled(Car, lap) && laps[lap].FuelUsed == 0;
     return std::min(Car.FuelCapacity,
                     hasJustEndedStint ? laps[lap - 1].FuelUsed + FuelOnLap(Car, lap)
                                       : laps[lap].FuelUsed);
