@@ -310,6 +310,12 @@ TEST_F(Stints, countTheirLaps)
     EXPECT_EQ(running.GreenLaps, 2);
     EXPECT_EQ(running.YellowLaps, 1);
 
+    listed.LapList[3].TrackStatus = u"R"_qs; // a short one
+    LapChanged(3);
+    Ensure(Derived::StintStatistics);
+    EXPECT_EQ(running.YellowLaps, 2);
+    EXPECT_DOUBLE_EQ(running.YellowAverage, 0);
+
     CloseStint(listed, 400000, 2);
     Ensure(Derived::StintStatistics);
     EXPECT_DOUBLE_EQ(running.BestLapTime, 94) << "a stint of one lap";

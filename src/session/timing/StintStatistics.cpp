@@ -40,7 +40,9 @@ void countLaps(const TCompetitorInfo &car, qint32 last, TStint &stint)
         if (!isGreenLap(laps, number)) {
             ++stint.YellowLaps;
             // Stops and red flags don't tell how fast the safety car was.
-            if (!isPitLap(lap) && !isOutLap(laps, number) && lap.LapTime < slowest)
+            const bool hadSafetyCar =
+                isFlag(lap.TrackStatus, u"Y") || isFlag(laps[number - 1].TrackStatus, u"Y");
+            if (hadSafetyCar && !isPitLap(lap) && !isOutLap(laps, number) && lap.LapTime < slowest)
                 yellow.add(lap.LapTime);
         } else {
             ++stint.GreenLaps;
