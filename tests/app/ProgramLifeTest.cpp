@@ -275,6 +275,25 @@ TEST_F(ProgramLifeTest, aRunThatEndedOnAFullDiskIsCompletedBeforeTheNext)
     }
 }
 
+/// The feed may tell the run's name late, and a fast replay has told nearly all of it by then.
+TEST_F(ProgramLifeTest, resultsGoOnInTheRunsOwnFile)
+{
+    const QByteArray heartbeat = "$F,50,\"00:30:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n";
+    program().show();
+    InputBuffer.append(heartbeat
+                       + "$A,\"12\",\"12\",5,\"Ann\",\"Ash\",\"SUI\",1\r\n"
+                         "$G,1,\"12\",1,\"00:01:02.000\"\r\n");
+    decodeInput();
+    const QString first = SessionDatabase.file();
+    setClockForTests(now() + 5 / SecondsPerDay);
+    InputBuffer.append(heartbeat);
+    decodeInput();
+    EXPECT_NE(SessionDatabase.file(), first);
+    InputBuffer.append("$C,6,\"GT\"\r\n$A,\"12\",\"12\",5,\"Ann\",\"Ash\",\"SUI\",6\r\n");
+    decodeInput();
+    EXPECT_GT(SessionTable.find({{"Number", u"12"}, {"Class", u"GT"}}), 0);
+}
+
 TEST_F(ProgramLifeTest, aDeletedDatabaseIsWrittenAnew)
 {
     DatabaseFolder = DataFolder + u"Databases/"_qs;

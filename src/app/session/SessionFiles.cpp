@@ -162,6 +162,7 @@ void moveSessionDatabase(const RunFile &file)
     takeUnwrittenRows(generation);
     if (!file.isJoined) { // the rows have come along: the track's need not be written again
         rowsMoved(generation);
+        resultRowsMoved(generation);
         TrackRecord.SectionsStored =
             hadTrack && SectionInfoTable.find({{"SessionCode", SessionRecord.SessionCode}}) > 0;
         // Else it would stand beside the real ones.

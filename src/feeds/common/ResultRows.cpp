@@ -29,6 +29,7 @@ public:
     bool contains(const TCompetitorInfo &car) { return rows().contains(car.Number); }
     void add(const TCompetitorInfo &car) { rows().insert(car.Number, {}); }
     void remove(const TCompetitorInfo &car) { rows().remove(car.Number); }
+    void takeFrom(int generation) { m_rows.takeFrom(generation); }
     /// Calls the writer unless the car's row says this already.
     template <class Write>
     void update(const TCompetitorInfo &car, std::span<const Cell> cells, Write write)
@@ -176,6 +177,12 @@ void addResultRow(const TCompetitorInfo &car)
         return;
     putResult(car, {});
     knownResults.add(car);
+}
+
+void resultRowsMoved(int fromGeneration)
+{
+    for (auto *rows : {&knownResults, &knownBestLaps, &knownCarValues})
+        rows->takeFrom(fromGeneration);
 }
 
 void updateResultRows()

@@ -7,6 +7,8 @@
 
 /// The feed told a result of the car, so it has a row in the Session table from now on.
 void addResultRow(const TCompetitorInfo &car);
+/// The rows have come along from the database of that generation.
+void resultRowsMoved(int fromGeneration);
 /// Brings these rows up to date, at the end of a burst: places and gaps depend on all cars.
 void updateResultRows();
 /// Puts start and time limit of the session into its row, as far as the feed has told them.
