@@ -162,7 +162,8 @@ void moveSessionDatabase(const RunFile &file)
     takeUnwrittenRows(generation);
     if (!file.isJoined) { // the rows have come along: the track's need not be written again
         rowsMoved(generation);
-        resultRowsMoved(generation);
+        if (SessionTable.count() > 0) // tables in memory begin empty
+            resultRowsMoved(generation);
         TrackRecord.SectionsStored =
             hadTrack && SectionInfoTable.find({{"SessionCode", SessionRecord.SessionCode}}) > 0;
         // Else it would stand beside the real ones.
