@@ -123,6 +123,20 @@ TEST_F(ComparedLaps, TheSummaryHasOptimalLapReferenceAndTeamCars)
     EXPECT_EQ(summaryCells(summarize(m_menu), 2, 0, false, m_menu).last(), u"");
 }
 
+TEST_F(ComparedLaps, TheSummaryShowsWhereTheFastestCarLosesTime)
+{
+    TeamCarList = u"1"_qs;
+    TeamCarIndex = int(std::ranges::find(CompetitorList, u"1"_qs, &TCompetitorInfo::Number)
+                       - CompetitorList.begin());
+    const int next = FindOrAddCompetitor(u"7"_qs);
+    for (TLapTimes *lap : {&CompetitorList[next].BestLap, &SessionOptimalLap})
+        lap->SectionTimes[0].SectionTime = 49'900;
+    const LapSummary summary = summarize(m_menu);
+    EXPECT_EQ(summary.rows[1].Driver, u"7"_qs);
+    EXPECT_LT(summary.delta.LapTime, 0);
+    EXPECT_NE(deltaColor(summary.delta, 0), ColorDeltaG);
+}
+
 TEST_F(ComparedLaps, ASectionOverTheControlLineTakesNoTableAway)
 {
     TrackRecord.Sections[0].EndDistance = 400;

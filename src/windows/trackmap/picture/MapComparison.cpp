@@ -245,7 +245,7 @@ LapSummary summarize(const MapMenu &menu)
     summary.caption = rows.size() == 1 ? u"Summary"_qs
         : ofSplits || rows.size() == 2 ? u"Summary vs Best Splits"_qs
                                        : u"Summary vs Best Lap"_qs;
-    summary.reference = menu.mnuDisplayTypeVsBestLap.isChecked() && rows.size() > 1 ? 1 : 0;
+    summary.reference = !ofSplits && rows.size() > 2 ? 1 : 0; // as the caption says
     for (const TLapTimes &row : rows) {
         CompareLapSections(summary.deltas.emplace_back(), row, rows[summary.reference], false);
         CompareLapSections(summary.trapDeltas.emplace_back(), row, rows[0], false);
@@ -254,8 +254,6 @@ LapSummary summarize(const MapMenu &menu)
         CompareLapSections(summary.delta, rows[2], rows[ofSplits ? 0 : 1], false);
     else if (rows.size() == 2)
         CompareLapSections(summary.delta, rows[1], rows[0], false);
-    if (summary.delta.LapTime <= 0 && rows.size() > 1)
-        CompareLapSections(summary.delta, rows[0], rows[1], false);
     return summary;
 }
 
