@@ -285,7 +285,7 @@ void BestSplits::writeNumbers(Cells &cells, const LiveColumn &column) const
             cells[row].text = u"SPL"_qs;
         for (const Row row : {Best, TeamBest, BestRank})
             cells[row].text = u"FL"_qs;
-        cells[Live].text = lapNumber(m_options.listed.of(m_team).place);
+        cells[Live].text = lapNumber(m_team.Position);
         break;
     case LiveColumn::Number:
         if (m_reference)
@@ -303,12 +303,11 @@ void BestSplits::writeNumbers(Cells &cells, const LiveColumn &column) const
         else if (!m_team.Number.isEmpty())
             cells[Live].text = lapNumber(m_team.Laps + 1);
         break;
-    case LiveColumn::ProjectedPosition: {
-        const qint32 place = m_options.listed.projectedPlace(m_team);
-        if (const qint32 present = m_options.listed.of(m_team).place; place > 0 && place < present)
-            cells[Live].text = u'+' + QString::number(present - place);
+    case LiveColumn::ProjectedPosition:
+        if (m_team.TrackProgressPosition > 0 && m_team.TrackProgressPosition < m_team.Position)
+            cells[Live].text =
+                u'+' + QString::number(m_team.Position - m_team.TrackProgressPosition);
         break;
-    }
     default:
         writeComparison(cells, column);
     }

@@ -14,7 +14,6 @@ struct SplitsOptions
     bool asDifferences = true; ///< the team car's times
     bool withLossShare = false;
     bool fltAsPercentage = false;
-    ListedCars listed; ///< in the live sections
 };
 
 /// The cells of the best splits: the laps that the team works against, and its own car against

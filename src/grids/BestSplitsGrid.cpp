@@ -114,15 +114,9 @@ void BestSplitsGrid::FillFastestSplits()
     pnlSplitsResize();
     if (!sgdFastestSplits->isVisible())
         return;
-    const CarFilter filter = m_live.filter();
-    // When the live sections leave our class out, our place is that among all.
-    const bool isListed = filter.passesClass(TeamCarRecord().ClassName);
-    const SplitsOptions options{m_live.reference(),
-                                mnuvsOptimal.isChecked(),
-                                m_live.mnuHideDeltas.isChecked(),
-                                mnuShowLoss.isChecked(),
-                                mnuFLTAsPercentage.isChecked(),
-                                isListed ? ListedCars(filter) : AllCars};
+    const SplitsOptions options{m_live.reference(), mnuvsOptimal.isChecked(),
+                                m_live.mnuHideDeltas.isChecked(), mnuShowLoss.isChecked(),
+                                mnuFLTAsPercentage.isChecked()};
     const BestSplits splits(options, m_live.options);
     for (int column = 0; column < int(m_columns.size()); ++column) {
         if (!m_columns[size_t(column)].isShown)

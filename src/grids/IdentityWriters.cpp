@@ -47,7 +47,7 @@ ResultsCell selected(const TCompetitorInfo &car, const ResultsContext &)
 
 ResultsCell position(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return {QString::number(context.listed.of(car).place), changeMark(car, context.session)};
+    return {QString::number(car.Position), changeMark(car, context.session)};
 }
 
 ResultsCell previousPosition(const TCompetitorInfo &car, const ResultsContext &context)

@@ -60,13 +60,13 @@ QString count(qint64 number)
     return number > 0 ? QString::number(number) : QString();
 }
 
-CellView identity(const LiveColumn &column, const RowLook &row, qint32 place)
+CellView identity(const LiveColumn &column, const RowLook &row)
 {
     const TCompetitorInfo &car = *row.car;
     CellView cell{{}, identityLook(column.title, row)};
     cell.look.alignment = Qt::AlignRight;
     if (column.kind == LiveColumn::Position) {
-        cell.text = QString::number(place);
+        cell.text = QString::number(car.Position);
     } else if (column.kind == LiveColumn::Number) {
         cell.text = car.Number;
         if (isFlag(ShownSession().TrackStatus, u"CK") && hasFinished(car)) {
@@ -87,7 +87,7 @@ CellView raceCell(const QString &text, const CellLook &look, const TCompetitorIn
 {
     CellView cell{text, look};
     cell.look.alignment = Qt::AlignRight;
-    if (listed.of(car).place == 1)
+    if (listed.of(car).isFirst)
         cell.look.background = LightBlue;
     else if (lapsToLeader(car, ShownSession(), listed) > 0)
         cell.look.background = ColorLappedCar;
@@ -208,13 +208,11 @@ CellView LiveCells::comparison(const LiveColumn &column, const RowLook &row,
     return shown(liveTime(difference), row, mark);
 }
 
-CellView LiveCells::projectedPlace(const RowLook &row, qint32 present) const
+CellView LiveCells::projectedPlace(const RowLook &row) const
 {
     const TCompetitorInfo &car = *row.car;
-    const ListedCars &listed = m_options.listed;
-    const qint32 rank = m_options.withProjectedTimes
-        ? listed.projectedPlace(car)
-        : listed.rank(car, &TCompetitorInfo::LiveProjectedPosition);
+    const qint32 rank =
+        m_options.withProjectedTimes ? car.TrackProgressPosition : car.LiveProjectedPosition;
     if (rank < 1 || (!HasTime(car.BestLapTime) && isOnOutLap(car)))
         return shown({}, row);
     const bool isOnQualifyingRun = car.ProjectedPosition > 0
@@ -222,7 +220,7 @@ CellView LiveCells::projectedPlace(const RowLook &row, qint32 present) const
         && car.Location.LastTimeLineIndex > 0;
     if (isOnQualifyingRun)
         return shown(u"%1-%2"_qs.arg(car.ProjectedPosition).arg(rank), row);
-    return shown(QString::number(rank), row, rank < present ? Mark::Better : Mark::None);
+    return shown(QString::number(rank), row, rank < car.Position ? Mark::Better : Mark::None);
 }
 
 // Sections
@@ -331,15 +329,14 @@ CellView LiveCells::section(const LiveColumn &column, const RowLook &row) const
 
 // The row
 
-CellView LiveCells::cell(const LiveColumn &column, const RowLook &row, const NextLap &next,
-                         qint32 place) const
+CellView LiveCells::cell(const LiveColumn &column, const RowLook &row, const NextLap &next) const
 {
     const TCompetitorInfo &car = *row.car;
     switch (column.kind) {
     case LiveColumn::Position:
     case LiveColumn::Number:
     case LiveColumn::Name:
-        return identity(column, row, place);
+        return identity(column, row);
     case LiveColumn::LastLap:
         return shown(lapText(car.LastLapTime, column.asSpeed), row);
     case LiveColumn::BestLap:
@@ -352,7 +349,7 @@ CellView LiveCells::cell(const LiveColumn &column, const RowLook &row, const Nex
     case LiveColumn::ToP6:
         return comparison(column, row, next);
     case LiveColumn::ProjectedPosition:
-        return projectedPlace(row, place);
+        return projectedPlace(row);
     case LiveColumn::Gap:
         if (!isActive(car))
             return shown(car.Status, row);
@@ -393,11 +390,10 @@ std::vector<CellView> LiveCells::row(const RowLook &row,
                                      const std::vector<LiveColumn> &columns) const
 {
     const NextLap next = nextLap(*row.car);
-    const qint32 place = m_options.listed.of(*row.car).place;
     std::vector<CellView> cells(columns.size());
     for (size_t column = 0; column < columns.size(); ++column)
         if (columns[column].isShown)
-            cells[column] = cell(columns[column], row, next, place);
+            cells[column] = cell(columns[column], row, next);
     if (row.isFirstTeamCar && mustPit(*row.car) && roundToInt(now() * SecondsPerDay) % 2 == 0) {
         const Color flash = flashColor();
         for (CellView &cell : cells)

@@ -47,15 +47,14 @@ private:
     NextLap nextLap(const TCompetitorInfo &car) const;
     Mark projectionMark(const TCompetitorInfo &car) const;
     Mark lapMark(const TCompetitorInfo &car) const;
-    CellView cell(const LiveColumn &column, const RowLook &row, const NextLap &next,
-                  qint32 place) const;
+    CellView cell(const LiveColumn &column, const RowLook &row, const NextLap &next) const;
     CellView comparison(const LiveColumn &column, const RowLook &row, const NextLap &next) const;
     CellView section(const LiveColumn &column, const RowLook &row) const;
     QString sectionText(const LiveColumn &column, qint64 own, qint64 reference) const;
     SectionTime findSection(const TCompetitorInfo &car, int index) const;
     qint64 p1Time(const TCompetitorInfo &car, int section) const;
     qint64 referenceTime(const TCompetitorInfo &car, int section) const;
-    CellView projectedPlace(const RowLook &row, qint32 present) const;
+    CellView projectedPlace(const RowLook &row) const;
 
     static CellView shown(const QString &text, const RowLook &row, Mark mark = Mark::None);
 

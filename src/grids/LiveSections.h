@@ -43,7 +43,6 @@ public:
     void setFont(const QFont &font);
     const std::vector<LiveColumn> &columns() const { return m_columns; }
     LiveOptions::Reference reference() const; ///< of the differences
-    CarFilter filter(); ///< which cars have a row
     void loadColumns(const SettingsFile &settings);
     void saveColumns(SettingsFile &settings) const;
 
@@ -69,6 +68,7 @@ private:
     void showTitles();
     int timeWidth() const;
 
+    CarFilter filter();
     std::vector<const TCompetitorInfo *> cars();
     void fillRows(const std::vector<const TCompetitorInfo *> &cars);
 

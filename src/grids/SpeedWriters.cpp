@@ -88,22 +88,21 @@ ResultsCell lapsDown(const TCompetitorInfo &car, const ResultsContext &context)
                                : lapsToLeader(car, context.session, context.listed));
 }
 
-ResultsCell overallRank(const TCompetitorInfo &car, const ResultsContext &context)
+ResultsCell overallRank(const TCompetitorInfo &car, const ResultsContext &)
 {
-    return rankOr({}, context.listed.rank(car, &TCompetitorInfo::OverallRank));
+    return rankOr({}, car.OverallRank);
 }
 
-ResultsCell lastLapRank(const TCompetitorInfo &car, const ResultsContext &context)
+ResultsCell lastLapRank(const TCompetitorInfo &car, const ResultsContext &)
 {
-    return rankOr(u"-"_qs, context.listed.rank(car, &TCompetitorInfo::LastLapRank));
+    return rankOr(u"-"_qs, car.LastLapRank);
 }
 
 // The best lap without a tow
 
-ResultsCell nonTowRank(const TCompetitorInfo &car, const ResultsContext &context)
+ResultsCell nonTowRank(const TCompetitorInfo &car, const ResultsContext &)
 {
-    const qint32 rank = context.listed.rank(car, &TCompetitorInfo::NonTowRank);
-    return rankOr(u"-"_qs, car.BestValidLapNumber > 0 ? rank : 0);
+    return rankOr(u"-"_qs, car.BestValidLapNumber > 0 ? car.NonTowRank : 0);
 }
 
 ResultsCell nonTowLap(const TCompetitorInfo &car, const ResultsContext &)
@@ -262,13 +261,13 @@ qint32 projectedClassPlace(const TCompetitorInfo &car, const TSessionInfo &sessi
     return car.TrackProgressPosition > 0 ? places.next(car) : 0;
 }
 
-/// In the list or in the class. The feed may rank the runs on an oval itself.
+/// Overall or in the class. The feed may rank the runs on an oval itself.
 template <bool inClass>
 ResultsCell projectedPlace(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const qint32 projected =
-        inClass ? projectedClassPlace(car, context.session) : context.listed.projectedPlace(car);
-    const qint32 present = inClass ? car.ClassPosition : context.listed.of(car).place;
+        inClass ? projectedClassPlace(car, context.session) : car.TrackProgressPosition;
+    const qint32 present = inClass ? car.ClassPosition : car.Position;
     const qint32 toldRank = car.LastLapClassRank;
     if (isActive(car) && IsRankedBySeries())
         return rankOr(u"-"_qs, toldRank > 0 ? toldRank : projected);
@@ -280,14 +279,13 @@ ResultsCell projectedPlace(const TCompetitorInfo &car, const ResultsContext &con
 /// Outside races a car has none until it has a time.
 ResultsCell projectedLastLapPlace(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    const qint32 place = context.listed.rank(car, &TCompetitorInfo::LiveProjectedPosition);
-    const qint32 present = context.listed.of(car).place;
+    const qint32 place = car.LiveProjectedPosition;
     if (place <= 0 || !(isRace(context.session) || HasTime(car.TrackProgressKey)))
         return {};
     return {QString::number(place),
-            place < present                      ? Mark::Gained
-                : present > 0 && present < place ? Mark::Lost
-                                                 : Mark::None};
+            place < car.Position                           ? Mark::Gained
+                : car.Position > 0 && car.Position < place ? Mark::Lost
+                                                           : Mark::None};
 }
 
 } // namespace

@@ -150,7 +150,7 @@ TEST_F(LiveCellsTest, inARaceP1IsWhoHasTheBestLap)
     EXPECT_EQ(cells[1].look.background, ColorPersonalBest);
 }
 
-TEST_F(LiveCellsTest, placesAreThoseAmongTheListedClasses)
+TEST_F(LiveCellsTest, aListOfOneClassHasThePlacesOfAllAndItsOwnLeader)
 {
     secondOfTwo();
     CompetitorList[0].ClassName = u"GT"_qs;
@@ -160,18 +160,18 @@ TEST_F(LiveCellsTest, placesAreThoseAmongTheListedClasses)
     SessionRecord.RunType = u"P"_qs;
     CompetitorList[3].TrackProgressPosition = 3;
     const LiveOptions options{.listed = ListedCars({.excludeOtherClasses = true})};
-    const TCompetitorInfo copy = CompetitorList[3]; // as in a replay
-    EXPECT_EQ(options.listed.of(copy).place, 3);
     RowLook row;
     row.car = &CompetitorList[3];
     const auto cells =
         LiveCells(options).row(row, {LiveColumn::of(u"P"_qs), LiveColumn::of(u"P+"_qs)});
-    EXPECT_EQ(cells[0].text, u"3"_qs);
-    EXPECT_EQ(cells[1].text, u"2"_qs);
+    EXPECT_EQ(cells[0].text, u"4"_qs);
+    EXPECT_EQ(cells[1].text, u"3"_qs);
 
     SessionRecord.RunType = u"R"_qs;
     CompetitorList[3].LapsBehindLeader = 1; // who isn't listed
     EXPECT_EQ(LiveCells(options).row(row, {LiveColumn::of(u"Lap"_qs)})[0].look.background, None);
+    row.car = &CompetitorList[1];
+    EXPECT_NE(LiveCells(options).row(row, {LiveColumn::of(u"Lap"_qs)})[0].look.background, None);
 }
 
 TEST_F(LiveCellsTest, bestSplitsAreThoseOfTheClassWhenOnlyThatOneCounts)

@@ -195,7 +195,7 @@ TEST_F(ResultsGridTest, aListWithoutTheLeaderComparesWithItsFirstCar)
     EXPECT_EQ(column(u"Nr"_qs), u"7 9"_qs);
     EXPECT_EQ(shown(u"Pace"_qs), u"51.0 2.0"_qs);
     EXPECT_EQ(shown(u"LapsDown"_qs), u"0 2"_qs);
-    EXPECT_EQ(shown(u"LLR"_qs), u"2 1"_qs);
+    EXPECT_EQ(shown(u"LLR"_qs), u"3 1"_qs) << "among all, as its place";
     EXPECT_EQ(shown(u"BLD_S1"_qs), u"<20.1> 0.2"_qs);
 }
 

@@ -13,16 +13,20 @@ bool CarFilter::passes(const TCompetitorInfo &car) const
 
 bool CarFilter::passesClass(const QString &name) const
 {
-    const QString &ours = TeamCarRecord().ClassName;
-    if (excludeOtherClasses && !ours.isEmpty() && name != ours)
+    if (keepsToOurClass() && name != TeamCarRecord().ClassName)
         return false;
     return !classes || ClassList.size() < 2 || name.isEmpty() || classes->passes(name);
+}
+
+bool CarFilter::keepsToOurClass() const
+{
+    return excludeOtherClasses && !TeamCarRecord().ClassName.isEmpty();
 }
 
 QString CarFilter::contradiction() const
 {
     const QString &ours = TeamCarRecord().ClassName;
-    return excludeOtherClasses && !ours.isEmpty() && !passesClass(ours)
+    return keepsToOurClass() && !passesClass(ours)
         ? u"\"Exclude Other Classes\" leaves %1, which \"Classes\" leaves out"_qs.arg(ours)
         : QString();
 }

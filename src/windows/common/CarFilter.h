@@ -17,6 +17,13 @@ struct CarFilter
 
     bool passes(const TCompetitorInfo &car) const;
     bool passesClass(const QString &name) const;
+    bool keepsToOurClass() const;
+    /// "P" in scoreboards, analyses and the lap chart graph: with "Exclude Other Classes" the place
+    /// in the class, else the one in the race.
+    qint32 placeOf(const auto &carOrLap) const
+    {
+        return keepsToOurClass() ? carOrLap.ClassPosition : carOrLap.Position;
+    }
     QString contradiction() const; ///< why no car can pass, if that is so
 };
 

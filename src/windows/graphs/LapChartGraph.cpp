@@ -2,7 +2,6 @@
 
 #include "ChartRefreshContext.h"
 #include "Dialogs.h"
-#include "LapCharts.h"
 #include "SettingsFile.h"
 #include "ShownCars.h"
 #include "StartUp.h"
@@ -10,29 +9,6 @@
 #include "Vocabulary.h"
 
 #include <QScopedValueRollback>
-
-namespace {
-
-/// By lap the places of the cars that aren't listed, from the first one down.
-std::vector<std::vector<int>> unlistedPlaces(const std::function<bool(const QString &)> &isListed)
-{
-    std::vector<bool> leavesOut;
-    for (const TCompetitorInfo &car : CompetitorList)
-        leavesOut.push_back(!isListed(car.ClassName));
-    std::vector<std::vector<int>> places;
-    if (std::ranges::find(leavesOut, true) == leavesOut.end())
-        return places;
-    for (int lap = 0; lap < LapChart.size(); ++lap) {
-        std::vector<int> &ofLap = places.emplace_back();
-        const std::vector<int> cars = carsByPlace(lap);
-        for (size_t place = 1; place < cars.size(); ++place)
-            if (const auto car = size_t(cars[place]); car < leavesOut.size() && leavesOut[car])
-                ofLap.push_back(int(place));
-    }
-    return places;
-}
-
-} // namespace
 
 TfrmLapChartGraph::TfrmLapChartGraph()
     : ChartWindow(u"frmLapChartGraph"_qs, u"Graph"_qs),
@@ -152,11 +128,7 @@ void TfrmLapChartGraph::buildChart()
             cars.push_back(&car);
     }
     const CarColors colors = distinctColors(cars, cars);
-    // The user may have added a car of another class: then that one is listed, too.
-    const auto unlisted = unlistedPlaces([&, filter = filter()](const QString &name) {
-        return filter.passesClass(name)
-            || std::ranges::find(cars, name, &TCompetitorInfo::ClassName) != cars.end();
-    });
+    const CarFilter filter = this->filter();
     for (const QString &number : m_cars) {
         const TCompetitorInfo *car = shownCar(number);
         // Here the car's colour on the map holds over the one chosen for graphs.
@@ -170,11 +142,8 @@ void TfrmLapChartGraph::buildChart()
         if (!car)
             continue;
         for (int lap = 0; const TLapTimes &times : lapsOf(*car)) {
-            static const std::vector<int> none;
-            const auto &others = lap < int(unlisted.size()) ? unlisted[size_t(lap)] : none;
-            const auto ahead = std::ranges::lower_bound(others, times.Position) - others.begin();
-            if (times.Position > 0)
-                series.points.push_back({double(lap), double(times.Position - ahead)});
+            if (const qint32 place = filter.placeOf(times); place > 0)
+                series.points.push_back({double(lap), double(place)});
             ++lap;
         }
     }

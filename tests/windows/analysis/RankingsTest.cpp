@@ -316,10 +316,13 @@ TEST_F(Rankings, carsOfAHiddenClassAreNoReference)
     }
     for (const auto &runType : {u"R"_qs, u"P"_qs}) {
         SessionRecord.RunType = runType;
-        EXPECT_EQ(csv(laps).texts(u"P"_qs), u"1|2"_qs);
+        EXPECT_EQ(csv(laps).texts(u"P"_qs), u"2|3"_qs);
         EXPECT_EQ(csv(laps).texts(u"Delta"_qs), u"|1.000"_qs);
         EXPECT_EQ(csv(laps).texts(u"S1"_qs, 1), u"0.000|1.000"_qs);
     }
+    TeamCarIndex = 1; // "Exclude Other Classes" is checked from the start
+    EXPECT_EQ(csv(laps).texts(u"P"_qs), u"1|2"_qs);
+    TeamCarIndex = -1;
     CompetitorList[2].Selected = true;
     splits.mnuShowAll.click();
     EXPECT_EQ(csv(splits).texts(u"Delta"_qs), u"0.000"_qs) << "marked alone";

@@ -321,7 +321,8 @@ TEST_F(GraphWindow, TheLapChartGraphHasOneKindOfPositions)
 {
     CompetitorList[0].ClassName = u"GT"_qs;
     CompetitorList[1].ClassName = u"GTD"_qs;
-    car(u"55"_qs, u"99 80"_qs, u"GTD"_qs);
+    CompetitorList[1].LapList[1].ClassPosition = 1;
+    car(u"55"_qs, u"99 80"_qs, u"GTD"_qs).LapList[1].ClassPosition = 2;
     Palette = {Red, Blue};
     TfrmLapChartGraph graph;
     graph.show();
@@ -333,8 +334,8 @@ TEST_F(GraphWindow, TheLapChartGraphHasOneKindOfPositions)
     graph.mnuExcludeOtherClasses.click();
     graph.mnuExcludeOtherClasses.click();
     EXPECT_EQ(titles(graph.chart()), u"Car_12|Car_99|Car_55"_qs);
-    EXPECT_EQ(points(graph.chart().series[0]), u"1:1 2:2"_qs);
-    EXPECT_EQ(points(graph.chart().series[2]), u"1:2 2:1"_qs);
+    EXPECT_EQ(points(graph.chart().series[0]), u"1:1"_qs);
+    EXPECT_EQ(points(graph.chart().series[2]), u"1:2"_qs);
     EXPECT_NE(graph.chart().series[0].color, graph.chart().series[2].color);
     EXPECT_EQ(CompetitorList.size(), 3);
     graph.mnuExcludeOtherClasses.click();
@@ -344,7 +345,7 @@ TEST_F(GraphWindow, TheLapChartGraphHasOneKindOfPositions)
         ClassList.append().Name = name;
     graph.ppmMenu.onPopup();
     graph.mnuClasses.findByCaption(u"GT"_qs)->click();
-    EXPECT_EQ(points(graph.chart().series[0]), u"1:1 2:2"_qs);
+    EXPECT_EQ(points(graph.chart().series[0]), u"1:2 2:3"_qs);
     graph.mnuExcludeOtherClasses.click();
     graph.mnuClearAll.click();
     EXPECT_TRUE(graph.chart().series.empty());

@@ -129,7 +129,7 @@ TEST_F(PitWindowsTest, aWarningHasTheSameRedInEveryRow)
     EXPECT_EQ(redOf(1), redOf(2));
 }
 
-TEST_F(PitWindowsTest, inAListOfOneClassOnlyItsCarsCount)
+TEST_F(PitWindowsTest, aListOfOneClassHasItsGapsAndThePlacesOfAll)
 {
     comeIn(addRunner(u"7"_qs, 50), 3'990'000);
     comeIn(addRunner(u"9"_qs, 49), 4'000'000);
@@ -140,7 +140,7 @@ TEST_F(PitWindowsTest, inAListOfOneClassOnlyItsCarsCount)
     TfrmPitWindows windows;
     windows.show();
     EXPECT_EQ(windows.sgdPitStops.text(PitNumber, 2), u"9"_qs);
-    EXPECT_EQ(windows.sgdPitStops.text(PitPlace, 2), u"2"_qs);
+    EXPECT_EQ(windows.sgdPitStops.text(PitPlace, 2), u"3"_qs);
 
     TfrmPitLaneMonitor monitor;
     monitor.FormCreate();

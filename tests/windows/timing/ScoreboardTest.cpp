@@ -190,7 +190,7 @@ TEST_F(ScoreboardTest, filtersLeaveNoRowOfAnotherCarBehind)
     EXPECT_EQ(board().windowTitle(), u"F7 - Scoreboard"_qs);
 }
 
-TEST_F(ScoreboardTest, placesAndGapsAreThoseAmongTheListedCars)
+TEST_F(ScoreboardTest, gapsAreThoseBetweenTheListedCars)
 {
     session.RunType = u"R"_qs;
     session.Decimals = 1;
@@ -214,21 +214,11 @@ TEST_F(ScoreboardTest, placesAndGapsAreThoseAmongTheListedCars)
     EXPECT_EQ(shown(), u"1 2 3 4|1 2 3 4|9.9 9.9 9.9 9.9|- 9.9 9.9 9.9"_qs);
     MenuItem *prototypes = board().mnuClasses.findByCaption(u"P1"_qs);
     prototypes->click();
-    EXPECT_EQ(shown(), u"1 2|2 4|- 4.0|- 4.0"_qs);
+    EXPECT_EQ(shown(), u"2 4|2 4|- 4.0|- 4.0"_qs) << "places are those among all";
     prototypes->click();
     CompetitorList[1].Selected = CompetitorList[3].Selected = true;
     board().mnuShowAll.click();
-    EXPECT_EQ(shown(), u"2 4|2 4|- 4.0|- 4.0"_qs) << "who lacks a check mark still counts";
-
-    board().mnuShowAll.click();
-    prototypes->click();
-    CompetitorList[0].ClassName = u"GT"_qs;
-    CompetitorList[1].Number = u"SC1"_qs;
-    CompetitorList[2].ClassName = u"GT"_qs;
-    CompetitorList[3].ClassName = u"P1"_qs;
-    enter(u"5"_qs, u"GT"_qs);
-    board().refresh();
-    EXPECT_EQ(column(board().sgdResults, u"P"_qs), u"1 3 4"_qs) << "no two have the same place";
+    EXPECT_EQ(shown(), u"2 4|2 4|- 4.0|- 4.0"_qs);
 }
 
 TEST_F(ScoreboardTest, whoLeadsTheListIsNoLapDownAndHasThePace)
@@ -256,7 +246,7 @@ TEST_F(ScoreboardTest, whoLeadsTheListIsNoLapDownAndHasThePace)
     const ListedCars ofOurClass({.showAll = true, .excludeOtherClasses = true});
     EXPECT_EQ(shown(u"LapsDown"_qs, ofOurClass), u"0|1"_qs);
     EXPECT_EQ(shown(u"Pace"_qs, ofOurClass), u"|-2.000"_qs);
-    EXPECT_EQ(shown(u"LLR"_qs, ofOurClass), u"1|2"_qs);
+    EXPECT_EQ(shown(u"LLR"_qs, ofOurClass), u"2|3"_qs);
 }
 
 TEST_F(ScoreboardTest, speedsAreComparedWithThoseOfTheListedCars)

@@ -1,7 +1,8 @@
 #include "AnalysisTable.h"
 
+#include "CarFilter.h"
+#include "Derived.h"
 #include "LapStatistics.h"
-#include "ListedCars.h"
 
 namespace {
 
@@ -87,10 +88,11 @@ bool hasRunLaps(const TCompetitorInfo &car)
     return isRaceCar(car) && car.Laps > 0;
 }
 
-AnalysisRow rowOfCar(const TCompetitorInfo &car, const ListedCars &listed)
+AnalysisRow rowOfCar(const TCompetitorInfo &car, const CarFilter &filter)
 {
+    Ensure(Derived::ClassPositions);
     AnalysisRow row;
-    row.rank = listed.of(car).place;
+    row.rank = filter.placeOf(car);
     row.number = car.Number;
     row.className = car.ClassName;
     row.engine = car.Engine;

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-class ListedCars;
+struct CarFilter;
 
 /// What the analyses of splits, traps and best laps work out: a row per car, or per car and
 /// driver, with a time for the lap and for each section. A time of 0 is none; it ranks last and is
@@ -53,8 +53,8 @@ SectionValue sectionValue(const TSectionTimes &section);
 std::vector<SectionValue> sectionValues(const TLapTimes &lap);
 
 bool hasRunLaps(const TCompetitorInfo &car); ///< as a race car
-/// With the car's number, class and engine, its place in the list, and no times.
-AnalysisRow rowOfCar(const TCompetitorInfo &car, const ListedCars &listed);
+/// With the car's number, class and engine, its place, and no times.
+AnalysisRow rowOfCar(const TCompetitorInfo &car, const CarFilter &filter);
 /// The last name, unless that alone says too little.
 QString driverText(const TCompetitorInfo &car);
 QString fullName(const TCompetitorInfo &car);

@@ -52,7 +52,7 @@ std::vector<AnalysisRow> rowsOfCars(const Participants &who)
     std::vector<AnalysisRow> rows;
     for (const TCompetitorInfo *car : placedCars(who.cars)) {
         const TLapTimes &lap = bestLapOf(*car);
-        AnalysisRow &row = rows.emplace_back(rowOfCar(*car, who.listed));
+        AnalysisRow &row = rows.emplace_back(rowOfCar(*car, who.cars));
         row.driver =
             (lap.Driver.isEmpty() && !changeDrivers ? car->Driver : lap.Driver.text()).trimmed();
         row.lap = bestLapNumber(*car);

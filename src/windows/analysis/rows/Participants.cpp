@@ -15,7 +15,7 @@ std::vector<AnalysisRow> Participants::driverRows(const TCompetitorInfo &car,
 {
     std::vector<AnalysisRow> rows;
     for (DriverBests::Bests &ofDriver : bests.of(car)) {
-        AnalysisRow row = rowOfCar(car, listed);
+        AnalysisRow row = rowOfCar(car, cars);
         row.driver = ofDriver.driver;
         row.rating = ratings.of(row.driver);
         row.lap = ofDriver.lap;

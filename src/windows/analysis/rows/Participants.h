@@ -3,7 +3,6 @@
 #include "CarFilter.h"
 #include "DriverBests.h"
 #include "DriverRatings.h"
-#include "ListedCars.h"
 
 /// Which cars and drivers an analysis is about.
 struct Participants
@@ -12,7 +11,6 @@ struct Participants
     bool byDriver = false;
     std::function<bool(const QString &rating)> showsRating = [](const QString &) { return true; };
     DriverRatings ratings = {};
-    ListedCars listed{cars};
 
     /// Those that have completed a lap.
     std::vector<const TCompetitorInfo *> runningCars() const;

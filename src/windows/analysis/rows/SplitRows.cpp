@@ -72,7 +72,7 @@ std::vector<AnalysisRow> rowsOfCars(const Participants &who, const SplitOptions 
 {
     std::vector<AnalysisRow> rows;
     for (const TCompetitorInfo *car : who.runningCars()) {
-        AnalysisRow &row = rows.emplace_back(rowOfCar(*car, who.listed));
+        AnalysisRow &row = rows.emplace_back(rowOfCar(*car, who.cars));
         row.driver = driverText(*car);
         row.fastestLap = timeOrNone(car->BestLapTime);
         if (const auto lap = options.lapOfCars(false)) {

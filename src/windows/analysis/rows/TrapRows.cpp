@@ -40,7 +40,7 @@ AnalysisTable trapTable(const Participants &who, bool withInvalidatedLaps, Drive
             std::ranges::move(who.driverRows(*car, bests), std::back_inserter(table.rows));
             continue;
         }
-        AnalysisRow &row = table.rows.emplace_back(rowOfCar(*car, who.listed));
+        AnalysisRow &row = table.rows.emplace_back(rowOfCar(*car, who.cars));
         row.driver = driverText(*car);
         row.lapTime = timeOrNone(car->BestLapTime);
         if (!withInvalidatedLaps)

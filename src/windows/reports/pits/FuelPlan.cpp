@@ -121,7 +121,7 @@ PitRow pitRow(const TCompetitorInfo &car, const FuelPlan &plan, const PitTableOp
     const int count = car.PitStopList.size();
     PitRow row{QStringList(PitStop + 2 * std::max(1, count))};
     QStringList &texts = row.texts;
-    texts[PitPlace] = QString::number(options.listed.of(car).place);
+    texts[PitPlace] = QString::number(car.Position);
     texts[PitNumber] = car.Number;
     texts[PitName] = options.fullName || car.LastName.trimmed().isEmpty()
         ? (car.FirstName + u' ' + car.LastName).trimmed()

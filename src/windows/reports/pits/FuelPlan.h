@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ListedCars.h"
+#include "CompetitorRecords.h"
 
 #include <optional>
 #include <vector>
@@ -43,7 +43,6 @@ struct PitTableOptions
 {
     bool fullName = true;
     bool stintLength = true;
-    const ListedCars &listed = AllCars;
 };
 enum PitColumn { PitPlace, PitNumber, PitName, PitTotal, PitFuel, PitNext, PitStop, PitTime };
 QString pitColumnTitle(int column);

@@ -178,7 +178,6 @@ void TfrmPitWindows::fillGrid()
                            .classes = &mnuClasses};
     explain(filter);
     const std::vector<const TCompetitorInfo *> cars = listedCars(filter);
-    const ListedCars listed(filter);
     int stops = 1;
     for (const TCompetitorInfo *car : cars)
         stops = std::max(stops, car ? car->PitStopList.size() : 0);
@@ -200,8 +199,7 @@ void TfrmPitWindows::fillGrid()
         const FuelPlan plan =
             isRace() ? fuelPlan(*car, mnuUseIndividualMaxLaps.isChecked()) : FuelPlan();
         fillRow(row,
-                pitRow(*car, plan,
-                       {mnuFullName.isChecked(), mnuIncludeStintlength.isChecked(), listed}),
+                pitRow(*car, plan, {mnuFullName.isChecked(), mnuIncludeStintlength.isChecked()}),
                 colors);
         bars.push_back(barsOf(*car, plan, colors));
         bars.back().background = background;

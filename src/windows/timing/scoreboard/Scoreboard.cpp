@@ -310,11 +310,6 @@ void TF7::fitLetters(int cars)
 
 // The fill
 
-ScoreboardContext TF7::context() const
-{
-    return {ShownSession(), m_listed, mnuShowSpeed.isChecked()};
-}
-
 void TF7::fillGrid()
 {
     using enum Derived;
@@ -335,13 +330,12 @@ void TF7::fillGrid()
                            .excludeOtherClasses = mnuExcludeOtherClasses.isChecked(),
                            .classes = &mnuClasses};
     m_note = filter.contradiction();
-    m_listed = ListedCars(filter);
     const ScoreboardRows entries = scoreboardEntries(filter, ShownSession());
     // Chosen cars may have no position yet: that is no reason to forget them.
     const ArrayOfCompetitors &cars = DisplayCompetitors();
     if (!cars.isEmpty() && std::ranges::none_of(cars, std::bind_front(&CarFilter::passes, &filter)))
         mnuShowAll.setChecked(true);
-    FillScoreboard(entries);
+    FillScoreboard(entries, filter);
     AutosizeColumns();
     followContents();
     fitLetters(int(entries.size()));
@@ -363,15 +357,16 @@ int TF7::rowsPerGrid(int cars) const
     return std::max(1, isCut ? std::min(rows, fitting) : rows);
 }
 
-void TF7::FillScoreboard(const ScoreboardRows &entries)
+void TF7::FillScoreboard(const ScoreboardRows &entries, const CarFilter &filter)
 {
-    const ScoreboardContext shown = context();
+    const ListedCars listed(filter);
+    const ScoreboardContext shown{ShownSession(), filter, listed, mnuShowSpeed.isChecked()};
     ScoreboardRows rows = sortedRows(entries, TopRow, m_sort, shown);
     const int count = rowsPerGrid(int(rows.size()));
     if (!sgdResults2.isHidden()) { // every place has its own row
         ScoreboardRows byPlace(2 * size_t(count));
         for (const TCompetitorInfo *car : rows)
-            if (const int row = m_listed.of(*car).place - std::max(1, TopRow);
+            if (const int row = filter.placeOf(*car) - std::max(1, TopRow);
                 row >= 0 && row < 2 * count)
                 byPlace[size_t(row)] = car;
         rows = byPlace;
@@ -386,16 +381,15 @@ void TF7::FillScoreboard(const ScoreboardRows &entries)
                                 .lastToCross = lastToCross(entries),
                                 .rowHeight = sgdResults.defaultRowHeight()};
     const int firstPlace = std::max(1, TopRow);
-    fillRows(sgdResults, {rows.begin(), rows.begin() + count}, firstPlace, style);
+    fillRows(sgdResults, {rows.begin(), rows.begin() + count}, firstPlace, style, shown);
     if (!sgdResults2.isHidden())
-        fillRows(sgdResults2, {rows.begin() + count, rows.end()}, firstPlace + count, style);
+        fillRows(sgdResults2, {rows.begin() + count, rows.end()}, firstPlace + count, style, shown);
 }
 
 /// A row without a car is emptied.
 void TF7::fillRows(TStringGrid &grid, const ScoreboardRows &rows, int firstPlace,
-                   const ScoreboardStyle &style)
+                   const ScoreboardStyle &style, const ScoreboardContext &shown)
 {
-    const ScoreboardContext shown = context();
     const QStringList codes = titles();
     grid.setColumnCount(int(codes.size()));
     grid.setRowCount(int(rows.size()) + 1);

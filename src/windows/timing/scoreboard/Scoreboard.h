@@ -61,16 +61,15 @@ private:
 
     // The fill
     void SetDefaultLayout();
-    void FillScoreboard(const ScoreboardRows &entries);
+    void FillScoreboard(const ScoreboardRows &entries, const CarFilter &filter);
     int wantedRows(int cars) const;
     int rowsPerGrid(int cars) const;
     void fillRows(TStringGrid &grid, const ScoreboardRows &rows, int firstPlace,
-                  const ScoreboardStyle &style);
+                  const ScoreboardStyle &style, const ScoreboardContext &shown);
     void AutosizeColumns();
     void followContents();
     double enlargement() const;
     void fitLetters(int cars);
-    ScoreboardContext context() const;
     void rebuild();
 
     // Commands
@@ -102,7 +101,6 @@ private:
     ColumnWidths m_ownWidths; ///< of columns that don't follow their texts
     ScoreboardSort m_sort;
     QString m_note;
-    ListedCars m_listed; ///< of the present fill
     QHash<const TStringGrid *, QStringList> m_numbers; ///< of the cars, from the first row on
     QStringList m_laidOutFor; ///< what of the session the layout depends on
     bool m_rebuildPending = true;

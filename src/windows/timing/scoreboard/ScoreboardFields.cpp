@@ -130,7 +130,7 @@ Value checkMark(Car &car, Context &)
 
 Value position(Car &car, Context &context)
 {
-    return double(context.listed.of(car).place);
+    return double(context.filter.placeOf(car));
 }
 
 Value paddedNumber(Car &car, Context &)
@@ -219,16 +219,9 @@ Value towOfLastLap(Car &car, Context &)
     return towGap(car, car.Laps);
 }
 
-/// By lap times, among the listed classes.
-template <auto field>
-Value rank(Car &car, Context &context)
-{
-    return above0(context.listed.rank(car, field));
-}
-
 Value nonTowRank(Car &car, Context &context)
 {
-    return car.BestValidLapNumber > 0 ? rank<&Car::NonTowRank>(car, context) : Value();
+    return car.BestValidLapNumber > 0 ? numberIfAny<&Car::NonTowRank>(car, context) : Value();
 }
 
 Value nonTowSpeed(Car &car, Context &)
@@ -366,11 +359,6 @@ Value projectedLap(Car &car, Context &)
     return timeIfAny(projectedLapTime(car));
 }
 
-Value projectedPlace(Car &car, Context &context)
-{
-    return above0(context.listed.projectedPlace(car));
-}
-
 constexpr ScoreboardField Fields[] = {
     {u"IDX", serial},
     {u"CK", checkMark},
@@ -405,7 +393,7 @@ constexpr ScoreboardField Fields[] = {
     {u"Make", text<&Car::Make>},
     {u"Sponsor", text<&Car::Sponsor>},
     {u"Average", averageLap, timeText},
-    {u"OR", rank<&Car::OverallRank>},
+    {u"OR", numberIfAny<&Car::OverallRank>},
     {u"LapsDown", lapsDown},
     {u"BestTime", lapTime<&Car::OverallBestTime>, timeText},
     {u"St", numberIfAny<&Car::StartPosition>},
@@ -422,8 +410,8 @@ constexpr ScoreboardField Fields[] = {
     {u"GapToNext", gapToNext, timeText},
     {u"Optimal", optimalLap, timeOrSpeed},
     {u"Proj.", projectedLap, timeOrSpeed},
-    {u"P+", projectedPlace},
-    {u"LLR", rank<&Car::LastLapRank>},
+    {u"P+", numberIfAny<&Car::TrackProgressPosition>},
+    {u"LLR", numberIfAny<&Car::LastLapRank>},
     {u"Imp", improvement},
     {u"CLSDiff", text<&Car::ClassGapToLeaderText>},
     {u"CLSGap", text<&Car::ClassGapAheadText>},

@@ -12,6 +12,7 @@
 struct ScoreboardContext
 {
     const TSessionInfo &session; ///< live or replayed
+    CarFilter filter = {}; ///< tells the places
     const ListedCars &listed = AllCars;
     bool asSpeed = false;
 };

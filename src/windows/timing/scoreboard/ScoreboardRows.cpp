@@ -104,7 +104,7 @@ ScoreboardRows sortedRows(ScoreboardRows rows, int topRow, const ScoreboardSort 
                           const ScoreboardContext &context)
 {
     std::erase_if(
-        rows, [&](const TCompetitorInfo *car) { return context.listed.of(*car).place < topRow; });
+        rows, [&](const TCompetitorInfo *car) { return context.filter.placeOf(*car) < topRow; });
     sortBy(sort.PreviousSortField, rows, context);
     sortBy(sort.SortField, rows, context);
     return rows;
