@@ -152,12 +152,11 @@ ResultsCell rollingAverage(const TCompetitorInfo &car, const ResultsContext &con
 
 /// The fastest laps in order, at most so many. One below the best lap doesn't count: it was towed,
 /// its time was taken back, or it was a short way out of the pits.
-std::vector<qint64> fastestLaps(const TCompetitorInfo &car, int count, bool onlyAtSpeed = false)
+std::vector<qint64> fastestLaps(const TCompetitorInfo &car, int count)
 {
     std::vector<qint64> times;
     for (int number = 0; number < car.LapList.size(); ++number)
-        if (const TLapTimes &lap = lapOrNone(car, number);
-            mayBeBest(lap, car) && (!onlyAtSpeed || wasAtSpeed(car, number)))
+        if (const TLapTimes &lap = lapOrNone(car, number); mayBeBest(lap, car))
             times.push_back(lap.LapTime);
     const auto end = times.begin() + std::clamp(count, 0, int(times.size()));
     std::partial_sort(times.begin(), end, times.end());
@@ -181,7 +180,7 @@ ResultsCell fastestLapAt(const TCompetitorInfo &car, const ResultsContext &conte
 
 ResultsCell averageOfFastest(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    const std::vector<qint64> times = fastestLaps(car, context.number, true);
+    const std::vector<qint64> times = fastestLaps(car, context.number);
     if (times.empty() || int(times.size()) < context.number)
         return {};
     const qint64 sum = std::accumulate(times.begin(), times.end(), qint64(0));

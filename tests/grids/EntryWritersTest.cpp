@@ -87,7 +87,7 @@ TEST_F(EntryWriters, rankTheLapsOfACar)
            {u"FTwOT", u"90.500(3)", {}},
            {u"FTwoOT", u"91.000", {}},
            {u"FTwoA", u"90.500", {}},
-           {u"TOP_3", u"", {}}, // the first lap is no pace
+           {u"TOP_3", u"92.167", {}},
            {u"2ndFTime", u"95.000",
             [](auto &car) { car.LapList[4].Struck = quint8(Strike::ByUser); }},
            {u"FTwoOT", u"95.000", {}},
