@@ -115,6 +115,8 @@ TEST(TypedTime, isReadOrRefused)
     const std::tuple<const char *, std::optional<double>, std::optional<double>> cases[] = {
         {"1:30,5", 90.5, 5430}, {" 90.5 ", 90.5, 325800}, {"0", 0, 0},      {"1:02:03", 3723, 3723},
         {"-5", {}, {}},         {"-1:30", {}, {}},        {"1:3o", {}, {}}, {"", {}, {}},
+        {"1H30M", 5400, 5400},  {"2,5h", 9000, 9000},     {"1H30", {}, {}}, {"45:00", 2700, 2700},
+        {"24:00", 1440, 86400},
     };
     for (const auto &[text, seconds, hours] : cases) {
         EXPECT_EQ(typedSeconds(text), seconds) << text;
