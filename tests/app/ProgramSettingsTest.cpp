@@ -31,11 +31,13 @@ TEST_F(ProgramSettingsTest, settingsSurviveWithWhatUsersAddByHand)
     const QString file = DataFolder + u"velorin.ini"_qs;
     writeText(file,
               "[SessionResults]\nLTRThreshold=0.25\nDiffThreshold=1.5\nMaxTrackTime=200000\n"
+              "TowThreshold=70000\n"
               "[Layout]\nRowsToShade=0\n[PitStops]\nFuelCapacity=1.5\n[Mine]\nKey=kept\n");
     program().settings.InitForm();
     EXPECT_EQ(LTRThreshold, 0.25);
     EXPECT_EQ(RowsToShade, 1);
     EXPECT_EQ(TankCapacity, 18.5);
+    EXPECT_EQ(TowThreshold, 7s) << "in units of 0.1 ms";
     EXPECT_EQ(MaxLapTime, 2min);
 
     TfrmMain &window = program().window;
@@ -83,7 +85,7 @@ TEST_F(ProgramSettingsTest, durationsAreTheSameWithEveryFeed)
 {
     writeText(DataFolder + u"velorin.ini"_qs,
               "[PitStops]\nTime=45000\nMinimumRequiredTime=60000\n"
-              "[SessionResults]\nTowThreshold=70000\nMaxLapTime=1200000\n");
+              "[SessionResults]\nTowThreshold=60000\nMaxLapTime=1200000\n");
     program().settings.InitForm();
     const struct
     {
@@ -99,7 +101,7 @@ TEST_F(ProgramSettingsTest, durationsAreTheSameWithEveryFeed)
              markShortStop(look, time - 1);
              return look.background == CellLook::Unset;
          }},
-        {"tow threshold", 70'000,
+        {"tow threshold", 60'000,
          [](qint64 time) {
              TCompetitorInfo car;
              car.Laps = 2;

@@ -131,6 +131,8 @@ void putRight()
     RowsToShade = std::max(1, RowsToShade);
     if (TankCapacity <= 2)
         TankCapacity = 18.5;
+    if (TowThreshold == 70s) // older files have it in TimeGear's units; no menu sets it
+        TowThreshold = 7s;
 }
 
 } // namespace
