@@ -125,7 +125,8 @@ void SessionCommands::newSession()
         return m_program.live.comeBack();
     if (ReplayState.Active)
         return static_cast<TfrmReplayRemote *>(windowFor(u"frmReplayRemote"_qs))->btnLive->click();
-    const QString question = u"The feed is running. Clear the session that it has told so far?"_qs;
+    const QString question = u"The feed is running. Clear the laps that it has told so far? "
+                             "During a run, places, best times and stops stay."_qs;
     if (!m_program.feed.isRunning() || CompetitorList.isEmpty()
         || dialogs().ask({.text = question, .proposed = Answer::No}) == Answer::Yes)
         ClearData();
