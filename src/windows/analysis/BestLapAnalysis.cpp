@@ -97,7 +97,7 @@ TF4::TF4()
         &mnuCopyToClipboard,
         copyGraphic("mnuCopyGraphicToClipBoard", u"Copy Graphic To ClipBoard"),
         &mnuClose,
-        {ITEM(mnuUseDatabase), u"Use Database (this run)", Check, option},
+        {ITEM(mnuUseDatabase), u"Use Database (all sessions in it)", Check, option},
         &mnuDocking,
     });
     mnuRatings.section = u"BestLap"_qs;

@@ -85,7 +85,7 @@ TF1::TF1()
         &mnuCarColorRows,
         {ITEM(mnuIgnoreInLapSectionTimes), u"Ignore In Lap Section Times", Check, option},
         &mnuHeatMap,
-        {ITEM(mnuUseDatabase), u"Use Database (this run)", Check, option},
+        {ITEM(mnuUseDatabase), u"Use Database (all sessions in it)", Check, option},
         {},
         &mnuPrint,
         &mnuSaveCSV,
