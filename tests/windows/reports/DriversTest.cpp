@@ -113,6 +113,10 @@ TEST_F(DriversTest, theBestLapsAreANumberOrAShare)
     EXPECT_DOUBLE_EQ(driverLaps(u"B"_qs, 0.5, 10)->best, 80.009);
     EXPECT_FALSE(driverLaps(u"a"_qs, 3, 10));
     EXPECT_FALSE(driverLaps(u"A"_qs, 0.05, 0.05));
+    drive(*car, 1, 200'000, u"C"_qs);
+    car->LapList[car->Laps].TrackStatus = u"Y"_qs; // none at speed
+    ASSERT_TRUE(driverLaps(u"C"_qs, 0.5, 1));
+    EXPECT_EQ(driverLaps(u"C"_qs, 0.5, 1)->meanB, 0);
 
     const std::pair<QString, QString> typed[] = {{u"5"_qs, u"5"_qs},     {u"50%"_qs, u"50%"_qs},
                                                  {u"50."_qs, u"50%"_qs}, {u"0.5"_qs, u"50%"_qs},

@@ -61,22 +61,23 @@ std::optional<DriverLaps> DriverComparison::workOut(const std::vector<Lap> &laps
         if (lap.isAtSpeed)
             times.push_back(lap.time);
     }
-    const auto lapsOf = [&](double count) {
-        return roundToInt32(count > 1 ? count : count * double(times.size()));
+    const auto lapsOf = [](double count, int all) {
+        return roundToInt32(count > 1 ? count : count * all);
     };
-    if (!HasTime(best) || std::max(lapsOf(m_countA), lapsOf(m_countB)) < 1)
+    if (!HasTime(best) || lapsOf(std::max(m_countA, m_countB), result.laps) < 1)
         return std::nullopt;
 
-    const auto meanOfBest = [&times](int count) {
-        if (count < 1 || count > int(times.size()))
+    const auto meanOfBest = [&](double wanted) {
+        const int all = int(times.size()), count = lapsOf(wanted, all);
+        if (count < 1 || count > all)
             return 0.0;
         const auto end = times.begin() + count;
         std::nth_element(times.begin(), end - 1, times.end());
         return inSeconds(double(std::accumulate(times.begin(), end, qint64(0))) / count);
     };
     result.best = inSeconds(double(best));
-    result.meanA = meanOfBest(lapsOf(m_countA));
-    result.meanB = meanOfBest(lapsOf(m_countB));
+    result.meanA = meanOfBest(m_countA);
+    result.meanB = meanOfBest(m_countB);
     return result;
 }
 

@@ -10,7 +10,7 @@
 
 /// Drivers compared by the mean of their best laps. How many those are is a "count": above 1 a
 /// number of laps, otherwise a share of the driver's laps, so that 1 is all of them. Only laps at
-/// speed count.
+/// speed are in a mean.
 
 struct DriverLaps
 {
