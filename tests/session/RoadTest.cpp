@@ -242,6 +242,41 @@ TEST_F(Road, aStopBehindTheSafetyCarEndsInFrontOfTheQueue)
     EXPECT_EQ(place.behind->Number, u"1"_qs);
 }
 
+TEST_F(Road, behindTheSafetyCarTheFieldClosesUp)
+{
+    TCompetitorInfo &first = start(u"1"_qs, 1'000, 1), &next = start(u"2"_qs, 4'000, 1);
+    TCompetitorInfo &late = start(u"3"_qs, 31'000, 1);
+    SessionRecord.TrackStatus = u"Y"_qs;
+    SessionRecord.FlagStartSeconds = 121;
+    cross(first, u"T1"_qs, 122'000);
+    cross(next, u"T1"_qs, 125'000);
+    cross(late, u"T1"_qs, 151'000);
+    cross(first, u"T2"_qs, 176'000);
+    cross(next, u"T2"_qs, 177'000);
+    cross(late, u"T2"_qs, 187'000);
+    setNow(205);
+    EXPECT_EQ(gap(next, first), 1'000);
+    EXPECT_EQ(gap(late, next), 6'400) << "10 s at T2, 1 s at the next line";
+    SessionRecord.TrackStatus = u"G"_qs;
+    SessionRecord.FlagStartSeconds = 205;
+    setNow(219);
+    EXPECT_NEAR(double(gap(late, next)), 4'300, 100) << "at speed it takes less time";
+}
+
+TEST_F(Road, whereOnlyLapsAreToldAStopShowsAtTheNextLine)
+{
+    TCompetitorInfo &ahead = start(u"1"_qs, 1'000, 0), &us = start(u"2"_qs, 6'000, 0);
+    for (const int second : {91, 181, 311}) // the last lap with a stop
+        cross(ahead, u"SF"_qs, second * 1000);
+    for (const int second : {96, 186, 276})
+        cross(us, u"SF"_qs, second * 1000);
+    for (TCompetitorInfo *car : {&ahead, &us})
+        car->Location.LastCrossingDateTime = 0;
+    setNow(312);
+    EXPECT_EQ(gap(ahead, us), 35'000);
+    EXPECT_EQ(gap(us, ahead), 55'000) << "not the 95 s before the stop";
+}
+
 TEST_F(Road, whoHasFinishedKeepsItsGapOnTheWayHome)
 {
     TCompetitorInfo &car = start(u"1"_qs, 1'000, 2), &next = start(u"2"_qs, 6'000, 2);

@@ -12,6 +12,7 @@
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "Silence.h"
+#include "Stints.h"
 #include "TrackDistances.h"
 
 namespace {
@@ -20,6 +21,8 @@ constexpr int InPitLane = -2; ///< all its lines; -1 is the control line where t
 constexpr double StandsFrom = 1.5; ///< times as long as usual on the way to the next line
 constexpr int LapsBack = 4; ///< so far back a car shows how fast it is
 constexpr double SlowestOutLap = 1.3; ///< times the usual
+constexpr double CatchingUp = 1.2; ///< times as long as usual, until a car has shown it
+constexpr int CaughtUp = 3; ///< seconds behind the car ahead
 constexpr qint64 Now = std::numeric_limits<qint64>::max();
 
 RedFlags reds;
@@ -97,6 +100,8 @@ public:
             const auto [line, time] = onTrack(car, PitOutLineIndex, stop->time);
             m_passages.insert(stop, {isPitLine(PitOutLineIndex) ? line : control, time});
         }
+        if (!tellsPitLane(car))
+            m_usualLap = car.RollingAverageTime > 0 ? car.RollingAverageTime : car.BestLapTime;
         addUnseen();
         m_outLapPace = outLapPace();
     }
@@ -129,6 +134,8 @@ public:
     /// The shortest time from line to line, 0 = not known.
     qint64 timeBetween(int from, int to, bool isSlow) const
     {
+        if (from == to && !isSlow && HasTime(m_usualLap))
+            return m_usualLap;
         qint64 shortest = 0;
         for (Place place = newest(); place != end(); ++place) {
             const Place start = place->line == to ? find(from, place + 1) : end();
@@ -141,6 +148,9 @@ public:
         }
         return shortest;
     }
+    /// When it is expected at its next line, if the safety car is out on the way there; else 0.
+    qint64 next = 0;
+
     /// How many times as long as usual it takes in this lap.
     double pace() const { return isSlowNow() ? 1 : m_outLapPace; }
 
@@ -212,6 +222,7 @@ private:
 
     std::vector<Passage> m_passages; ///< the newest one first
     double m_outLapPace = 1;
+    qint64 m_usualLap = 0; ///< where only laps are told
 };
 
 std::vector<Way> ways; ///< by car index
@@ -253,6 +264,9 @@ qint64 usualTime(const Way &car, const Way &other, int line)
 /// The same in the lap that it is on.
 qint64 timeInThisLap(const Way &car, const Way &other, int line)
 {
+    const Way::Passage &last = *car.newest();
+    if (car.next > 0 && line == car.lineBehind(last.line))
+        return car.next - last.time;
     return qint64(double(usualTime(car, other, line)) * car.pace());
 }
 
@@ -276,6 +290,113 @@ bool stands(const TCompetitorInfo &car, const Way &way, qint64 seen)
         || (halfLap > 0 && !hasFinished(car)
             && double(seen - way.newest()->time) > StandsFrom * double(unseen));
 }
+
+// Behind the safety car
+
+/// The way from one line to the next.
+struct Section
+{
+    qint64 usual = 0; ///< the fastest car's time at speed, 0 = not known
+    qint64 start = 0, end = 0; ///< of the latest car on it; while it is there, the expected end
+};
+
+/// The end of a section in which the flag changes: the car would have taken so long before, and
+/// takes so long from then on.
+qint64 endOfSection(qint64 start, double before, qint64 change, double after)
+{
+    const double driven = change > start ? std::min(1.0, double(change - start) / before) : 0;
+    return std::max(start, change) + qint64(after * (1 - driven));
+}
+
+/// Behind the safety car nobody passes, and the field closes up: who has reached the queue follows
+/// the car ahead, and the others come nearer at a pace of their own. So the first car tells when
+/// the second one will be at its next line, that one when the third will, and so on.
+class ClosingField
+{
+public:
+    void expect()
+    {
+        std::vector<Way *> cars;
+        for (Way &way : ways)
+            if (!way.isEmpty() && way.newest()->time != Now
+                && (isSlowNow() || way.newest()->isSlow))
+                cars.push_back(&way);
+        if (cars.empty())
+            return;
+        std::ranges::sort(cars, {}, [](const Way *way) { return way->newest()->time; });
+        collectSections();
+        m_commonPace = commonPace(cars);
+        for (Way *way : cars)
+            expectAtNextLine(*way);
+    }
+
+private:
+    void collectSections()
+    {
+        for (const Way &way : ways)
+            for (Way::Place to = way.newest(); to != way.end() && to + 1 != way.end(); ++to) {
+                const Way::Place from = to + 1;
+                if (to->time == Now || from->underRed + to->underRed > 0)
+                    continue;
+                Section &section = m_sections[{from->line, to->line}];
+                const qint64 time = to->time - from->time;
+                if (!from->isSlow && !to->isSlow && (section.usual == 0 || time < section.usual))
+                    section.usual = time;
+                if (from->time > section.start)
+                    section = {section.usual, from->time, to->time};
+            }
+    }
+
+    /// How many times as long as usual the car took to its newest line, 0 = not known.
+    double paceOf(const Way &way)
+    {
+        const Way::Place to = way.newest(), from = to + 1;
+        const bool isKnown = from != way.end() && from->isSlow && to->isSlow;
+        const qint64 usual = isKnown ? m_sections[{from->line, to->line}].usual : 0;
+        return usual > 0 ? double(to->time - from->time) / double(usual) : 0;
+    }
+    double commonPace(const std::vector<Way *> &cars)
+    {
+        std::vector<double> paces;
+        for (const Way *way : cars)
+            if (const double pace = paceOf(*way); pace > 0)
+                paces.push_back(pace);
+        std::ranges::sort(paces);
+        return paces.empty() ? CatchingUp : paces[paces.size() / 2];
+    }
+
+    void expectAtNextLine(Way &way)
+    {
+        const Way::Passage &last = *way.newest();
+        Section &section = m_sections[{last.line, way.lineBehind(last.line)}];
+        if (section.usual <= 0)
+            return;
+        const auto usual = double(section.usual);
+        const qint64 toCarAhead = last.time - section.start;
+        qint64 end = section.end + toCarAhead;
+        if (!last.isSlow || toCarAhead > CaughtUp * m_second) { // it is still on its way there
+            const double pace = paceOf(way);
+            const double slow = usual * (pace > 0 ? pace : m_commonPace);
+            const qint64 caution = last.isSlow ? 0 : m_flagStart;
+            end = std::max(section.end + m_second, endOfSection(last.time, usual, caution, slow));
+        }
+        end = std::max({end, m_slowUntil, last.time + 1}); // nobody has seen it there yet
+        section = {section.usual, last.time, end};
+        way.next = isSlowNow()
+            ? end
+            : endOfSection(last.time, double(end - last.time), m_flagStart, usual);
+    }
+
+    std::map<std::pair<int, int>, Section> m_sections; ///< by their lines
+    double m_commonPace = 0;
+    const qint64 m_second = qint64(unitsPerSecond());
+    const qint64 m_flagStart =
+        reds.leftOut(qint64(ShownSession().FlagStartSeconds * unitsPerSecond()));
+    /// Now or, behind a caution, its end.
+    const qint64 m_slowUntil = isSlowNow() ? reds.leftOut(elapsedNow(ShownSession())) : m_flagStart;
+};
+
+// Gaps
 
 /// As the car drives from where it is now to where the other one is. This also holds when one of
 /// them stands on the track, while the times at lines tell how long it has been there.
@@ -328,17 +449,19 @@ std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorIn
     const bool isFurther = passed != its->newest();
     const int line = isFurther ? (passed - 1)->line : its->lineBehind(seen.line);
     const qint64 time = timeInThisLap(*own, *its, line);
-    const qint64 itsTime =
-        qint64(double(its->timeBetween(seen.line, line, isSlowNow())) * its->pace());
-    if (atLine || hasFinished(car) || time <= 0 || (itsTime <= 0 && !isFurther))
+    const qint64 itsTime = isFurther ? std::min(now, (passed - 1)->time) - passed->time
+                                     : timeInThisLap(*its, *own, line);
+    if (atLine || hasFinished(car) || time <= 0 || itsTime <= 0)
         return measured;
     // When the one ahead comes late, as while a race restarts, so will the other one.
     const qint64 late = isFurther ? 0 : std::max<qint64>(0, now - passed->time - itsTime);
-    const qint64 next =
-        isFurther ? std::min(now, (passed - 1)->time) : passed->time + itsTime + late;
-    const double driven = std::min(1.0, double(now - seen.time) / double(time + late));
-    const qint64 expected = seen.time + time + late;
+    const qint64 next = passed->time + itsTime + late, expected = seen.time + time + late;
     const qint64 there = expected < now ? std::max(measured, now - next) : expected - next;
+    // The one ahead has stopped since the line, and nobody told when.
+    const bool hasStopped = isFurther && line == seen.line && !isSlowNow()
+        && itsTime * 10 > its->timeBetween(line, line, false) * 11;
+    const double driven =
+        hasStopped ? 1 : std::min(1.0, double(now - seen.time) / double(time + late));
     return std::max<qint64>(0, measured + qint64(driven * double(there - measured)));
 }
 
@@ -350,6 +473,7 @@ void CollectWays()
     ways.clear();
     for (const TCompetitorInfo &car : DisplayCompetitors())
         ways.emplace_back(car);
+    ClosingField().expect();
 }
 
 std::optional<qint64> roadGap(const TCompetitorInfo &car, const TCompetitorInfo &other)
