@@ -62,6 +62,10 @@ TEST(Laps, atSpeedTellThePace)
         {"the latest lap may be one", u"118 91 90 130"_qs, u"2 3"_qs, u"2 3"_qs},
         {"the first lap that was seen, too", u"0 130 92 91"_qs, u"3 4"_qs, u"3 4"_qs},
         {"joined in the rain", u"0 110 111 112"_qs, u"2 3 4"_qs, u"2 3 4"_qs},
+        {"a stop behind a caution since the start", u"118Y 130Y 110 200 92 91"_qs, u"5 6"_qs,
+         u"5 6"_qs},
+        {"a stop behind a lap that the server leaves out of the bests", u"300 130Y 95 85 200 92"_qs,
+         u"4 6"_qs, u"4 6"_qs},
         {"rain", u"118 90 91 110 111 112"_qs, u"2 3 4 5 6"_qs, u"2 3 4 5 6"_qs},
         {"no flags", u"118U 91U 90U 130U 92U"_qs, u"2 3 5"_qs, u"2 3 5"_qs},
     };

@@ -122,11 +122,11 @@ bool standsOut(const TCompetitorInfo &car, int lap)
         return false; // so it is with nearly all laps
     const int last = std::min(car.Laps, laps.size() - 1);
     const auto isFarSlowerThan = [&](int other) { // a first way out of the pits may be short
-        return laps.has(other) && isWholeLap(laps[other].LapTime, car.BestLapTime)
+        return laps.has(other) && isWholeLap(laps[other].LapTime, other == 1 ? car.BestLapTime : 0)
             && isFarSlower(laps[lap].LapTime, laps[other].LapTime);
     };
     const int before = usualLapBefore(laps, lap);
-    const bool isUnseen = before > 0 && laps.has(before) && laps[before].LapTime < 1;
+    const bool isUnseen = lap > 1 && (before < 1 || laps[before].LapTime < 1);
     const bool isFirst = isUnseen || isFarSlowerThan(before); // else the second one
     if ((!isFirst && !isFarSlowerThan(usualLapBefore(laps, before))) || wasSlowed(laps, lap))
         return false;
