@@ -2,6 +2,7 @@
 #include "DateTimes.h"
 #include "Derived.h"
 #include "DisplaySettings.h"
+#include "DisplayView.h"
 #include "GridColors.h"
 #include "LapStatistics.h"
 #include "Laps.h"
@@ -268,9 +269,9 @@ qint64 referenceLap(const TCompetitorInfo &car, const ResultsContext &context)
     const bool isCaution = isFlag(context.session.TrackStatus, u"YU");
     const TCompetitorInfo *compared = mode < 3 ? &car : context.listed.of(car).first;
     if (compared) {
-        // Neither average holds laps behind the safety car.
-        const qint64 rolling = compared->RollingAverageTime;
-        const qint64 average = isCaution ? 0 : rolling > 0 ? rolling : compared->AverageLapTime;
+        // Laps behind the safety car tell nothing, nor does the first way out of the pits.
+        const bool isRaced = isRace(context.session) || HasTime(compared->BestLapTime);
+        const qint64 average = isRaced && !isCaution ? expectedLapTime(*compared) : 0;
         const qint64 chosen = mode % 3 == 0 ? average
             : mode % 3 == 1                 ? compared->BestLapTime
                                             : compared->LastLapTime;

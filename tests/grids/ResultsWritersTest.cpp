@@ -210,8 +210,19 @@ TEST_F(ResultsWriters, tellWhenTheCarIsBackAndHowLongItsDriverDrives)
              CautionLap.SectionTimes.append().SectionTime = 120'000;
          },
          u"1:20"},
-        {u"LTR", [](Car &car) { car.AverageLapTime = 0, DefaultLap.LapTime = 80'000; }, u"40"},
-        {u"LTR", [](Car &car) { car.AverageLapTime = 0; }, u""},
+        {u"LTR",
+         [](Car &car) { // in the second lap
+             car.LapList[2].LapTime = car.LastLapTime = 95'000;
+             car.BestLapTime = 0;
+         },
+         u"55"},
+        {u"LTR",
+         [](Car &car) { // its first lap has led out of the pits
+             SessionRecord.RunType = u"P"_qs;
+             car.BestLapTime = 0, DefaultLap.LapTime = 80'000;
+         },
+         u"40"},
+        {u"LTR", [](Car &car) { SessionRecord.RunType = u"P"_qs, car.BestLapTime = 0; }, u""},
         {u"LTR", [](Car &car) { car.TrackStatus = u"K"_qs; }, u""},
         {u"LTR", redSince<970>, u"1:20"},
         {u"LTR",

@@ -71,15 +71,6 @@ bool isTimed(const TSessionInfo &session)
     return session.TimeLimitSeconds > 60;
 }
 
-/// The first that is known.
-qint64 expectedLapTime(const TCompetitorInfo &car)
-{
-    for (const qint64 lapTime : {qint64(car.RollingAverageTime), car.BestLapTime, car.LastLapTime})
-        if (HasTime(lapTime))
-            return lapTime;
-    return 0;
-}
-
 int projectedLapsToGo(const TCompetitorInfo &car, const TSessionInfo &session)
 {
     const qint32 custom = customLapTime(car);
@@ -182,6 +173,14 @@ void changeView()
 }
 
 } // namespace
+
+qint64 expectedLapTime(const TCompetitorInfo &car)
+{
+    for (const qint64 lapTime : {qint64(car.RollingAverageTime), car.BestLapTime, car.LastLapTime})
+        if (HasTime(lapTime))
+            return lapTime;
+    return 0;
+}
 
 qint64 endOfLaps(const TCompetitorInfo &car, int laps, qint64 lapTime)
 {

@@ -14,6 +14,8 @@ void UpdateDisplaySnapshot(TCompetitorInfo &Car);
 /// Of the live session. What the cars still have to run follows.
 void setSessionDuration(double seconds);
 
+/// What the car's laps to come will take, 0 = nobody knows.
+qint64 expectedLapTime(const TCompetitorInfo &car);
 /// When the car ends so many more laps of that time. One that stands, as under a red flag, ends the
 /// lap that it is on no earlier than now.
 qint64 endOfLaps(const TCompetitorInfo &car, int laps, qint64 lapTime);
