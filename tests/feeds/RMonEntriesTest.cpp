@@ -115,10 +115,12 @@ TEST_F(RMonEntries, findsTheBestTimeOfEarlierSessions)
     store(u"7"_qs, u"Pro's"_qs, 3599999);
     store(u"7"_qs, u"GT"_qs, 80000);
     SessionRecord.RunType = u"P"_qs;
-    feed({"$C,1,\"Pro's\"", "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1",
-          "$A,\"8\",\"8\",1,\"Jo\",\"Roe\",\"\",1"});
+    const QByteArray lap = "$H,1,\"8\",3,\"00:01:30.000\"";
+    feed({"$A,\"8\",\"8\",1,\"Jo\",\"Roe\",\"\",1", lap, "$C,1,\"Pro's\"",
+          "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1", "$G,1,\"8\",3,\"00:05:00.000\""});
+    feed({lap});
     EXPECT_EQ(car(u"7"_qs).PrevBestTime, 92000);
-    EXPECT_EQ(car(u"8"_qs).PrevBestTime, 3599999);
+    EXPECT_EQ(car(u"8"_qs).PrevBestTime, 3599999) << "this run's is no earlier one";
 }
 
 TEST_F(RMonEntries, givesCarsTheirStatusBeforeTheStart)

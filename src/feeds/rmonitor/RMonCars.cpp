@@ -45,8 +45,10 @@ void TRMON::lookUpStoredBest(TCompetitorInfo &car) const
 {
     if (car.PrevBestTime >= 1 || isRace() || !SessionTable.isOpen() || car.ClassName.isEmpty())
         return;
-    Query rows = SessionTable.select(u"WHERE Number = ? AND Class = ? AND OverallBestTime > 0 "
-                                     "AND OverallBestTime < ? ORDER BY IDX DESC LIMIT 1"_qs,
-                                     {car.Number, car.ClassName, NoTime});
+    // Many servers tell the class behind the standings: by then this run has a row, too.
+    Query rows = SessionTable.select(
+        u"WHERE Number = ? AND Class = ? AND SessionCode <> ? AND OverallBestTime > 0 "
+        "AND OverallBestTime < ? ORDER BY IDX DESC LIMIT 1"_qs,
+        {car.Number, car.ClassName, SessionRecord.SessionCode, NoTime});
     car.PrevBestTime = rows.next() ? rows.integer("OverallBestTime") : NoTime;
 }
