@@ -1,4 +1,5 @@
 #include "CarPositions.h"
+#include "ClearSession.h"
 #include "Crossings.h"
 #include "FeedSource.h"
 #include "FeedTest.h"
@@ -8,6 +9,7 @@
 #include "Registry.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
+#include "SessionLoad.h"
 
 #include <QTime>
 
@@ -416,6 +418,20 @@ TEST_F(RMonCrossings, tellThatACarIsOnTheTrackOnItsFirstWayOut)
     SessionRecord.RunType = u"P"_qs;
     decode(crossing("7", "P2", 20'000, "POP"));
     EXPECT_EQ(car().Status, u"Active"_qs);
+}
+
+TEST_F(RMonCrossings, leaveACarInTheGarageBeforeTheStart)
+{
+    SessionRecord.RunType = u"P"_qs;
+    feed({heartbeat(0, ""), "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1",
+          "$G,1,\"7\",0,\"00:00:00.000\"", crossing("7", "P2", 0, "POP")});
+    for (const bool isRestored : {false, true}) {
+        if (isRestored) {
+            ClearModel();
+            LoadSessionFromDatabase();
+        }
+        EXPECT_TRUE(isInPits(car())) << isRestored << qPrintable(car().Status);
+    }
 }
 
 TEST_F(RMonCrossings, tellOfAFirstStopWithoutItsBeginning)

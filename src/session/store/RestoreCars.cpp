@@ -79,13 +79,20 @@ double secondOfDay(const TCrossingInfo &crossing)
     return double(crossing.TOD % timeUnits(MillisecondsPerDay)) / unitsPerSecond();
 }
 
+/// Before the first flag an RMonitor car stays in the pits, whatever passes their exit.
+bool isBeforeStart(const TCrossingInfo &latest)
+{
+    return latest.TimeLine == PitOutLine && latest.Lap < 1 && !isFlag(latest.TrackStatus, u"GY")
+        && isRMonitor(SessionRecord.SessionCode);
+}
+
 /// Some feeds store results at the end of laps only. The car may have been in the pits since.
 void restoreWhatFollowed(TCompetitorInfo &car, const TCrossingInfo &latest)
 {
     const bool isInLane = latest.TimeLine != PitOutLine && !isOnTrack(latest);
     if ((isActive(car) || car.Status == CarStatus::Stalled) && isInLane) {
         car.Status = CarStatus::InPits;
-    } else if (!isInLane) {
+    } else if (!isInLane && !isBeforeStart(latest)) {
         if (isInPits(car))
             car.Status = CarStatus::Active;
         if (TrackRecord.ControlLine != TrackRecord.PitControlLine)
