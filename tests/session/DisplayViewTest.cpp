@@ -117,7 +117,8 @@ TEST_F(DisplayView, lapsToGo)
         {"finished", 3600, 99999, 0, u"K", 100, 95, 0, 1, 3700, 0},
         {"finished without a green lap", 3600, 0, 0, u"K", 0, 95, 0, 1, 0, 0},
         {"no green lap: pace of the best one", 3600, 0, 0, u"G", 0, 95, 0, 1, 0, 28},
-        {"nor a best one: of the last", 3600, 0, 0, u"G", 0, 3600, 0, 1, 0, 21},
+        {"all laps were behind the safety car", 3600, 0, 0, u"G", 0, 130, 0, 1, 0, 0},
+        {"so was the best one, which nobody saw", 3600, 0, 0, u"G", 0, 125, 0, 1, 0, 0},
         {"long after the time is over", 700, 0, 0, u"G", 100, 95, 0, 1, 0, 0},
         {"no time limit: the feed's", 60, 12, 0, u"G", 100, 95, 0, 1, 0, 12},
         {"which it doesn't know", 60, 99999, 0, u"G", 100, 95, 0, 1, 0, 0},
@@ -162,6 +163,28 @@ TEST_F(DisplayView, lapsToGo)
     punished.LapList[10].ElapsedTime = 1000 * Second;
     UpdateDisplaySnapshot(punished);
     EXPECT_EQ(punished.ProjectedLapsToGo, 27) << "a time penalty takes no time on the track";
+}
+
+TEST_F(DisplayView, lapsToGoAreAsFastAsThoseThatWereRaced)
+{
+    SessionRecord.TimeLimitSeconds = 3600;
+    TCompetitorInfo &car = addRunner(u"7"_qs, 130, 1000);
+    car.BestLapTime = 130 * Second; // feeds leave out lap 1
+    car.LapList[1].LapTime = 100 * Second;
+    for (int lap = 2; lap <= car.Laps; ++lap)
+        car.LapList[lap].TrackStatus = u"Y"_qs;
+    UpdateDisplaySnapshot(car);
+    EXPECT_EQ(car.ProjectedLapsToGo, 27) << "a crash in lap 2";
+
+    car.LapList[1].TrackStatus = u"Y"_qs;
+    car.LapList[9].LapStatus = u"P"_qs;
+    car.LapList[10].TrackStatus = car.LapList[9].TrackStatus = u"G"_qs;
+    car.LapList[10].LapTime = car.BestLapTime = 120 * Second;
+    UpdateDisplaySnapshot(car);
+    EXPECT_EQ(car.ProjectedLapsToGo, 27) << "out of the pits, as the leader before";
+    car.Position = 2;
+    UpdateDisplaySnapshot(car);
+    EXPECT_EQ(car.ProjectedLapsToGo, 0);
 }
 
 TEST_F(DisplayView, aFormerFinishTellsNoLapsToGo)

@@ -71,6 +71,25 @@ bool isTimed(const TSessionInfo &session)
     return session.TimeLimitSeconds > 60;
 }
 
+/// What a car without an average needs for a lap that it races, 0 = nobody knows: laps behind the
+/// safety car and out of the pits tell nothing of it.
+qint64 bestRacedLap(const TCompetitorInfo &car)
+{
+    const TLapTimesArray &laps = car.LapList;
+    qint64 raced = 0, heldUp = 0; // the fastest of each kind
+    for (int lap = 1; lap <= std::min(car.Laps, laps.size() - 1); ++lap) {
+        const qint64 time = laps[lap].LapTime;
+        if (!HasTime(time) || isPitLap(laps[lap]))
+            continue;
+        qint64 &fastest = wasSlowed(laps, lap) || isPitLap(laps[lap - 1]) ? heldUp : raced;
+        fastest = fastest > 0 ? std::min(fastest, time) : time;
+    }
+    // Nobody may have seen the best lap: then it was raced if it is far faster than these.
+    const bool wasBestRaced =
+        HasTime(car.BestLapTime) && (heldUp == 0 || isFarSlower(heldUp, car.BestLapTime));
+    return wasBestRaced ? car.BestLapTime : raced;
+}
+
 int projectedLapsToGo(const TCompetitorInfo &car, const TSessionInfo &session)
 {
     const qint32 custom = customLapTime(car);
@@ -125,10 +144,10 @@ void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
         session.ProjectedLeaderLaps = leader.Laps < session.RaceLaps
             ? withinDistance(leader.ProjectedLapsToGo, leader)
             : leader.ProjectedLapsToGo;
-    if (LeaderLapTime < timeUnits(3600000))
-        session.LeaderFinishSeconds =
-            double(endOfLaps(leader, session.ProjectedLeaderLaps, LeaderLapTime))
-            / unitsPerSecond(session);
+    session.LeaderFinishSeconds = LeaderLapTime > 0
+        ? double(endOfLaps(leader, session.ProjectedLeaderLaps, LeaderLapTime))
+            / unitsPerSecond(session)
+        : 0;
 
     ArrayOfCompetitors &cars = ChangeableCompetitors();
     const TArrayOfScoreboard &order = DisplayOrder();
@@ -176,10 +195,10 @@ void changeView()
 
 qint64 expectedLapTime(const TCompetitorInfo &car)
 {
-    for (const qint64 lapTime : {qint64(car.RollingAverageTime), car.BestLapTime, car.LastLapTime})
-        if (HasTime(lapTime))
-            return lapTime;
-    return 0;
+    if (car.RollingAverageTime > 0)
+        return car.RollingAverageTime;
+    const qint64 raced = bestRacedLap(car);
+    return raced == 0 && car.Position == 1 ? LeaderLapTime : raced; // that of the former leader
 }
 
 qint64 endOfLaps(const TCompetitorInfo &car, int laps, qint64 lapTime)

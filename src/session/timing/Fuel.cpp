@@ -255,7 +255,7 @@ void ProjectFuelWindows()
 
 qint32 LastLapOfRace(const TCompetitorInfo &Car, const TSessionInfo &Session, bool OwnProjection)
 {
-    if (OwnProjection)
+    if (OwnProjection && (Car.ProjectedLapsToGo > 0 || hasFinished(Car)))
         return Car.Laps + Car.ProjectedLapsToGo;
     const qint32 toGo = Session.ProjectedLeaderLaps;
     const bool endsByTime = toGo > 0 && toGo < Session.LapsToGo; // before the distance is driven

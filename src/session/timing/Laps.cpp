@@ -37,17 +37,6 @@ bool hasBegunFirstLap(const TCompetitorInfo &car)
         || crossingOfLap(car, car.CurrentLap, TrackRecord.ControlLineIndex);
 }
 
-bool isFarSlower(qint64 time, qint64 than)
-{
-    return time * 10 > than * 11;
-}
-
-/// Under a caution or a red flag, as far as flags are told.
-bool wasSlowed(const TLapTimesArray &laps, int number)
-{
-    return isFlag(laps[number].TrackStatus, u"GYRWK") && !isGreenLap(laps, number);
-}
-
 /// From the grid or the pits. Some feeds count the way out of the pits as no lap: then the first
 /// one of a practice is as fast as any other.
 bool isFirstWayOut(const TCompetitorInfo &car)

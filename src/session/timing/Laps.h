@@ -46,9 +46,19 @@ inline qint32 timeLastSeen(const TCompetitorInfo &car)
 /// nor one that a red flag stopped. What came before the start, or was never received, is no
 /// caution.
 bool isGreenLap(const TLapTimesArray &laps, int number);
+/// Under a caution or a red flag, as far as flags are told.
+inline bool wasSlowed(const TLapTimesArray &laps, int number)
+{
+    return isFlag(laps[number].TrackStatus, u"GYRWK") && !isGreenLap(laps, number);
+}
 /// A caution has begun during the lap. Where it has ended there, too, the lap is a green one that
 /// tells nothing of the car's pace.
 bool hadCaution(const TLapTimes &lap);
+/// By more than a tenth: something has held the car up.
+inline bool isFarSlower(qint64 time, qint64 than)
+{
+    return time * 10 > than * 11;
+}
 /// One or two laps far slower than those around them, as with a stop that nobody has told: it slows
 /// the way in, too. Rain slows more than two, and a caution everybody.
 bool standsOut(const TCompetitorInfo &car, int lap);

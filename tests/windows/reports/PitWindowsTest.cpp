@@ -71,6 +71,21 @@ TEST_F(PitWindowsTest, aRowHasFuelNextStopAndTheNewestStopFirst)
     EXPECT_TRUE(fuelPlan(*car, false).windows.empty());
 }
 
+TEST_F(PitWindowsTest, untilALapWasRacedOnlyTheFuelTellsTheNextStop)
+{
+    const auto next = [this](bool ownLastLap) {
+        return pitRow(*car, fuelPlan(*car, ownLastLap), {}).texts[PitNext];
+    };
+    SessionRecord.RaceLaps = 0; // it goes over a time
+    SessionRecord.LeaderLaps = 51;
+    EXPECT_EQ(next(false), u"69");
+    EXPECT_EQ(next(true), u"69");
+    SessionRecord.ProjectedLeaderLaps = 30;
+    EXPECT_EQ(next(true), u"69 (1)") << "to the leader's last lap";
+    SessionRecord.ProjectedLeaderLaps = 10;
+    EXPECT_EQ(next(false), u"");
+}
+
 TEST_F(PitWindowsTest, theFuelOfAStintThatNobodySawIsNotKnown)
 {
     for (int lap = 1; lap < 50; ++lap)

@@ -90,6 +90,9 @@ TEST_F(ClockTest, readoutsOfARace)
     EXPECT_EQ(session.LapsToGo, NoLapsToGo);
     ours.RollingAverageTime = 0;
     EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"9L = 15:18.000"_qs) << "as fast as its best lap";
+    ours.LapList[2].LapTime = ours.BestLapTime;
+    ours.LapList[2].TrackStatus = u"Y"_qs;
+    EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"16:40.000"_qs) << "which was behind the safety car";
     ours.RollingAverageTime = 90'000;
 
     session.TimeLimitSeconds = 0; // over a distance
@@ -255,7 +258,7 @@ TEST_F(ClockTest, theDurationThatIsTypedGivesTheLapsToGo)
     TCompetitorInfo &car = enter(u"1"_qs);
     car.Laps = 1;
     car.LapList.resize(2);
-    car.LastLapTime = car.ElapsedTime = 100'000;
+    car.LapList[1].LapTime = car.LastLapTime = car.ElapsedTime = 100'000;
     session.ElapsedSeconds = 150;
     for (const QString &typed : {u"1"_qs, u"an hour"_qs}) {
         m_dialogs.texts = {typed};

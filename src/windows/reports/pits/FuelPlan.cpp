@@ -39,10 +39,16 @@ QString fuelText(const TCompetitorInfo &car)
 
 QString nextText(const TCompetitorInfo &car, const FuelPlan &plan, bool stintLength)
 {
-    if (stintLength && isFlag(ShownSession().TrackStatus, u"CK") && IsLastStopKnown(car))
+    const TSessionInfo &session = ShownSession();
+    if (stintLength && isFlag(session.TrackStatus, u"CK") && IsLastStopKnown(car))
         return u"%1 (%2)"_qs.arg(car.Laps).arg(lapsSincePit(car));
-    return plan.stopsRequired > 0 ? u"%1 (%2)"_qs.arg(plan.nextStop).arg(plan.stopsRequired)
-                                  : QString();
+    if (plan.stopsRequired > 0)
+        return u"%1 (%2)"_qs.arg(plan.nextStop).arg(plan.stopsRequired);
+    // Until a lap was raced, nobody knows how many fit into the time that is left.
+    const bool isLengthKnown = session.RaceLaps > 0 || session.ProjectedLeaderLaps > 0;
+    return plan.nextStop > 0 && !isLengthKnown && isFlag(session.TrackStatus, u"GRY")
+        ? QString::number(plan.nextStop)
+        : QString();
 }
 
 /// The whole seconds since the car came in; 0 while it isn't making a stop.
@@ -61,8 +67,7 @@ FuelPlan fuelPlan(const TCompetitorInfo &car, bool ownLastLap)
 {
     FuelPlan plan{NextPitLap(car)};
     const int tank = int(LapsPerTank(car));
-    const int lastLap =
-        std::min(Limits::Laps, LastLapOfRace(car, ShownSession(), ownLastLap && car.Laps > 0));
+    const int lastLap = std::min(Limits::Laps, LastLapOfRace(car, ShownSession(), ownLastLap));
     if (tank < 1 || plan.nextStop < 1 || plan.nextStop >= lastLap)
         return plan;
     const DynArray<qint32> planned = PlannedStopLaps(car, lastLap);

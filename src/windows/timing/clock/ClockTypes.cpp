@@ -308,9 +308,7 @@ void teamLapsToGo(Clock &clock)
 {
     Car &car = TeamCarRecord();
     const bool isSet = car.CustomAverageLapTime > 0;
-    const qint64 lapTime = isSet     ? car.CustomAverageLapTime
-        : car.RollingAverageTime > 0 ? car.RollingAverageTime
-                                     : car.BestLapTime; // for as long as it has no average
+    const qint64 lapTime = isSet ? car.CustomAverageLapTime : expectedLapTime(car);
     if (!ourCar()) {
         clock.caption = u"Team Laps To Go"_qs;
         clock.text = NotAvailable;
@@ -318,12 +316,13 @@ void teamLapsToGo(Clock &clock)
         const std::optional<qint32> laps = ::lapsToGo(car, session());
         clock.caption = u"Team Laps To Go"_qs;
         clock.text = lapsPossible().value_or(laps ? QString::number(*laps) : NotAvailable);
-    } else if (DisplayOrder().size() < 2 || car.ElapsedTime < 1 || !HasTime(lapTime)) {
+    } else if (isUnder(u"CKU") && car.ElapsedTime > 0 && car.ProjectedLapsToGo < 1) {
+        clock.text.clear();
+    } else if (DisplayOrder().size() < 2 || car.ElapsedTime < 1 || lapTime <= 0
+               || car.ProjectedLapsToGo < 1) {
         clock.caption = u"Team Laps To Go"_qs;
         clock.text = lapsAndTime(toldLapsToGo(), session().TimeLimitSeconds);
-    } else if (isUnder(u"CKU") && car.ProjectedLapsToGo < 1) {
-        clock.text.clear();
-    } else if (car.ProjectedLapsToGo > 0) {
+    } else {
         Finish{car, car.ProjectedLapsToGo, lapTime}.show(
             clock,
             isSet ? u"Team End Of Race: %1 using OVERRIDE %2"_qs
