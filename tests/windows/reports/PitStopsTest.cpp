@@ -87,10 +87,13 @@ TEST_F(PitStopsTest, aStopIsHeldAgainstAUsualLapUnderItsFlag)
     car.PitStopList[0].TrackStatus = u"Y"_qs;
     fillPitStops(table, {&car});
     EXPECT_EQ(rowsOf(table, {"BaseLap", "TimeLost"}), u"|") << "there is none";
-    for (const int lap : {2, 8, 9})
+    for (const int lap : {3, 4, 6, 7})
         car.LapList[lap].TrackStatus = u"Y"_qs;
     fillPitStops(table, {&car});
-    EXPECT_EQ(rowsOf(table, {"BaseLap"}), u"41.005") << "the second one of that caution";
+    EXPECT_EQ(rowsOf(table, {"BaseLap"}), u"") << "the field was closing up";
+    car.LapList[4].LapTime = 42'000;
+    fillPitStops(table, {&car});
+    EXPECT_EQ(rowsOf(table, {"BaseLap"}), u"42");
 }
 
 TEST_F(PitStopsTest, noLapTellsTheCostOfAStopDuringWhichTheFlagChanged)

@@ -108,6 +108,18 @@ LapFlags flagsOfLaps(const TCompetitorInfo &car)
     return flags;
 }
 
+/// Before and after a stop under yellow: who closes up on the way is faster than the queue, and his
+/// laps tell nothing of what the stop has cost.
+bool wasInQueue(const TCompetitorInfo &car, int lap, const LapFlags &flags)
+{
+    const auto timeUnderYellow = [&](int number) {
+        const bool isYellow = number > 0 && number < int(flags.size()) && flags[number] == u'Y';
+        return isYellow ? car.LapList[number].LapTime : 0;
+    };
+    const auto [least, most] = std::minmax({timeUnderYellow(lap - 1), timeUnderYellow(lap + 2)});
+    return least > 0 && !isFarSlower(most, least);
+}
+
 /// The time of the nearest lap that was driven under the flag of the stop: no other one tells what
 /// the stop has cost.
 SqlValue baseLapOf(const TCompetitorInfo &car, const TSectionTimes &stop, const LapFlags &flags)
@@ -233,7 +245,8 @@ private:
         else
             writeWithinLap(car, lap);
         writeSections(car, lap);
-        if (!changesFlagAround(stop))
+        const bool isCaution = flagLetter(stop.TrackStatus.text()) == u'Y';
+        if (!changesFlagAround(stop) && (!isCaution || wasInQueue(car, lap, flagsOf(car))))
             set(BaseLap,
                 m_againstLeader ? leadersLap(car, stop) : baseLapOf(car, stop, flagsOf(car)));
         writeTotals();
