@@ -73,6 +73,8 @@ TEST(Laps, atSpeedTellThePace)
         EXPECT_EQ(lapsAtSpeed(laps, u"R"_qs), race) << what;
         EXPECT_EQ(lapsAtSpeed(laps, u"P"_qs), practice) << what;
     }
+    // In the rain the latest lap counts at once where stops are told.
+    EXPECT_EQ(lapsAtSpeed(u"118 90 91 110"_qs, u"R"_qs, true), u"2 3 4"_qs);
     // Without a pit lane the latest lap may be the way into a stop, and so may one before a
     // caution.
     for (const QString &next : {u""_qs, u" 130Y"_qs}) {

@@ -119,10 +119,14 @@ bool standsOut(const TCompetitorInfo &car, int lap)
     const bool isFirst = isUnseen || isFarSlowerThan(before); // else the second one
     if ((!isFirst && !isFarSlowerThan(usualLapBefore(laps, before))) || wasSlowed(laps, lap))
         return false;
-    // Laps behind the safety car don't tell whether it would have gone on as slowly.
-    for (int next = lap + 1; next <= lap + 1 + isFirst; ++next)
-        if (next > last || wasSlowed(laps, next) || isFarSlowerThan(next))
+    // Laps behind the safety car don't tell whether it would have gone on as slowly. Where stops
+    // are told, a latest lap that is only somewhat slower was wet.
+    for (int next = lap + 1; next <= lap + 1 + isFirst; ++next) {
+        if (next > last)
+            return !tellsPitLane(car) || laps[lap].LapTime * 10 > car.BestLapTime * 13;
+        if (wasSlowed(laps, next) || isFarSlowerThan(next))
             return true;
+    }
     return false;
 }
 
