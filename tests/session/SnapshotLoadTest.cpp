@@ -5,6 +5,8 @@
 #include "Printing.h"
 #include "Registry.h"
 #include "RunningOrders.h"
+#include "SectionTimes.h"
+#include "SettingsFile.h"
 #include "Stints.h"
 #include "StoreFixture.h"
 
@@ -110,6 +112,41 @@ TEST_F(SnapshotLoadTest, rebuildsWhatAStreamDoesNotCarry)
     EXPECT_EQ(car.ClassPosition, 1);
     EXPECT_EQ(GetClassName(car.ClassIndex), u"GT"_qs);
     EXPECT_EQ(ClassList[car.ClassIndex].BestLapTime, 90000) << "not that of the former session";
+}
+
+TEST_F(SnapshotLoadTest, whatTheUserHasSetStays)
+{
+    const QByteArray race = raceSnapshot([] {
+        FindOrAddTimeLine(u"T1"_qs, true);
+        TCrossingInfo &crossing = CompetitorList[0].LapList[1].Crossings.append();
+        crossing.TimeLine = u"T1"_qs;
+        crossing.ElapsedTime = 31000;
+        for (TCompetitorInfo &car : CompetitorList) {
+            car.Selected = true;
+            car.GreenFuelEconomy = 9;
+            car.CustomAverageLapTime = 95000;
+        }
+    });
+    TCompetitorInfo &own = CompetitorList[0]; // the other car isn't known here yet
+    own.CustomAverageLapTime = 93000;
+    SaveCarColors(own);
+    CompetitorList.resize(1);
+    TSectionData &section = TrackRecord.Sections.append();
+    section.Name = u"Esses"_qs;
+    section.StartLine = u"SF"_qs;
+    section.EndLine = u"T1"_qs;
+    section.SectionType = u"C"_qs;
+    SettingsFile fuel(DataFolder + u"FuelEconomy.ini"_qs);
+    fuel.setNumber(u"Car_7"_qs, u"Green"_qs, 5);
+    fuel.update();
+
+    ASSERT_TRUE(load(race));
+    const TCompetitorInfo &car = CompetitorList[0], &other = CompetitorList[1];
+    EXPECT_EQ(std::pair(car.Selected, other.Selected), std::pair(true, false));
+    EXPECT_EQ(std::pair(car.GreenFuelEconomy, other.GreenFuelEconomy), std::pair(3.25, 5.0));
+    EXPECT_EQ(car.CustomAverageLapTime, 93000);
+    const TSectionTimes *time = sectionOfLap(car, 1, GetSectionIndex(u"Esses"_qs));
+    EXPECT_TRUE(time && time->SectionTime == 30000);
 }
 
 TEST_F(SnapshotLoadTest, olderFilesTellStruckLapsInsteadOfHowTheyEnded)

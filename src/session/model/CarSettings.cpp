@@ -110,17 +110,21 @@ void loadFuelFigures(TCompetitorInfo &car)
     const auto figure = [&](const QString &key, double missing) {
         return file.number(u"Car_"_qs + car.Number, key, file.number(all, key, missing));
     };
-    if (SessionRecord.PaceLaps == 0)
-        SessionRecord.PaceLaps = file.integer(all, u"PaceLaps"_qs, 2);
+    SessionRecord.PaceLaps = file.integer(all, u"PaceLaps"_qs, 2);
     car.GreenFuelEconomy = figure(u"Green"_qs, 3.25);
     car.YellowFuelEconomy = figure(u"Yellow"_qs, 7);
     car.FuelCapacity = figure(u"Capacity"_qs, TankCapacity);
 }
 
-void loadCarSettings(TCompetitorInfo &car)
+void loadUserSettings(TCompetitorInfo &car)
 {
     loadColors(car);
     loadFuelFigures(car);
+}
+
+void loadCarSettings(TCompetitorInfo &car)
+{
+    loadUserSettings(car);
     car.PrevBestTime =
         timeUnits(dataFile(u"PracticeTimes.ini"_qs).integer(car.Number, u"PracticeTime"_qs));
     loadPoints(car);

@@ -1,12 +1,16 @@
 #include "SnapshotLoad.h"
 
+#include "CarSettings.h"
 #include "ClassRanks.h"
 #include "ClearSession.h"
+#include "Crossings.h"
 #include "Derived.h"
 #include "FeedNews.h"
+#include "Fuel.h"
 #include "Guarded.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
+#include "Limits.h"
 #include "ModelSettings.h"
 #include "Registry.h"
 #include "Restore.h"
@@ -51,6 +55,31 @@ void finishResults()
     News.laps = News.positions = News.splits = true;
 }
 
+/// The sender has no times of the user's own sections.
+void timeOwnSections(TCompetitorInfo &car)
+{
+    if (std::ranges::any_of(SectionKinds(), &SectionKind::isCustom))
+        RebuildCompetitorCrossings(car, true);
+}
+
+/// What the user has set stays. The cars of another run than this have left the model by now.
+void keepUserSettings(SnapshotParts &parts)
+{
+    parts.session.MetricUnits = SessionRecord.MetricUnits;
+    parts.session.CombineQualifying = SessionRecord.CombineQualifying;
+    for (TCompetitorInfo &car : parts.cars)
+        for (const int index : FindCompetitorsByNumber(car.Number))
+            car.CustomAverageLapTime = CompetitorList[index].CustomAverageLapTime;
+
+    DynArray<TSectionData> &sections = parts.track.Sections;
+    if (parts.track.TrackName != TrackRecord.TrackName)
+        return;
+    for (const TSectionData &own : TrackRecord.Sections)
+        if (own.SectionType.contains(u'C') && sections.size() < Limits::Sections
+            && std::ranges::find(sections, own.Name, &TSectionData::Name) == sections.end())
+            sections.append(own);
+}
+
 /// A step of its own, or one for each car.
 struct Phase
 {
@@ -61,10 +90,13 @@ constexpr Phase Phases[] = {
     {rebuildTrack},
     {.ofCar = splitLapStatuses},
     {.ofCar = restoreClass},
+    {.ofCar = loadUserSettings},
+    {.ofCar = timeOwnSections},
     {rebuildOrders},
     {[] { guarded("RecalculateBestTimes", RecalculateBestTimes); }},
     {.ofCar = restoreSectionBests},
     {.ofCar = restoreLapBests},
+    {bookFuelOfAllCars},
     {finishResults},
 };
 
@@ -117,12 +149,10 @@ bool SnapshotLoad::read()
         m_outcome.reason = u"Another session is being restored."_qs;
         return false;
     }
-    // These are the user's own, not the sender's.
-    parts.session.MetricUnits = SessionRecord.MetricUnits;
-    parts.session.CombineQualifying = SessionRecord.CombineQualifying;
     m_outcome = beforeReplacing(parts);
     if (!m_outcome)
         return false;
+    keepUserSettings(parts);
     m_isRebuilding = true;
     ++rebuilding;
     beginRebuild();
