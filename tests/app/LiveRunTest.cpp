@@ -317,6 +317,27 @@ TEST_F(LiveRunTest, hasTheBestsThatTheUserHasChosenDuringAVisit)
     EXPECT_EQ(bests(), untowed);
 }
 
+TEST_F(LiveRunTest, hasTheFuelFiguresThatTheUserHasChosenDuringAVisit)
+{
+    start(21);
+    follow(race(true, 21));
+    constexpr double Typed = 100;
+    const auto fuelUsed = []() -> double & {
+        TCompetitorInfo &car = CompetitorList[0];
+        return car.LapList[car.Laps].FuelUsed;
+    };
+    fuelUsed() = Typed;
+    program().live.makeWay(u"Loaded session"_qs);
+    program().live.comeBack();
+    EXPECT_EQ(fuelUsed(), Typed);
+
+    program().live.makeWay(u"Loaded session"_qs);
+    writeFile(u"FuelEconomy.ini"_qs, "[FuelEconomy]\nGreen=5\n");
+    program().live.comeBack();
+    EXPECT_EQ(CompetitorList[0].GreenFuelEconomy, 5);
+    EXPECT_LT(fuelUsed(), Typed);
+}
+
 TEST_F(LiveRunTest, marksOutlastAVisitWhileAGraphShowsThem)
 {
     start(21);

@@ -1,7 +1,9 @@
 #include "LiveRun.h"
 
+#include "CarSettings.h"
 #include "ClearSession.h"
 #include "Flags.h"
+#include "Fuel.h"
 #include "Guarded.h"
 #include "Host.h"
 #include "MainParts.h"
@@ -12,6 +14,19 @@
 #include "TextLiterals.h"
 #include "UnstoredTime.h"
 
+namespace {
+
+/// What the user has set for all cars, and which stops count.
+using FuelSettings = std::pair<QByteArray, std::chrono::milliseconds>;
+
+FuelSettings fuelSettings()
+{
+    QFile file(DataFolder + u"FuelEconomy.ini"_qs);
+    return {file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray(), MinimumPitStopTime};
+}
+
+} // namespace
+
 struct LiveRun::Waiting
 {
     RunIdentity identity;
@@ -19,6 +34,7 @@ struct LiveRun::Waiting
     RMonMemory rmonitor;
     TimeGearMemory timegear;
     bool needsSaving, isIncomplete, isRankedByLaps;
+    FuelSettings fuelSettings;
     QString shown;
     SessionAside session = {};
 };
@@ -60,6 +76,7 @@ void LiveRun::makeWay(const QString &other)
             .needsSaving = std::exchange(m_program.input.SessionNeedsSaving, false),
             .isIncomplete = std::exchange(m_program.stored.isIncomplete, false),
             .isRankedByLaps = ranksByLaps(),
+            .fuelSettings = fuelSettings(),
         });
     }
     m_waiting->shown = other;
@@ -112,6 +129,12 @@ bool LiveRun::takeBack()
     m_program.TimeGearDecoder.followFeed(run->timegear);
     if (run->isRankedByLaps != ranksByLaps()) // the user has changed it meanwhile
         m_program.RMonDecoder.ToggleFilters(TRMON::LapRank);
+    // Likewise. Otherwise the fuel stays as it was: he may have corrected what a car has used.
+    if (run->fuelSettings != fuelSettings()) {
+        for (TCompetitorInfo &car : CompetitorList)
+            loadFuelFigures(car);
+        bookFuelOfAllCars();
+    }
     m_program.input.SessionNeedsSaving = run->needsSaving;
     m_program.stored.isIncomplete = run->isIncomplete;
     m_program.logs.releaseLines();
