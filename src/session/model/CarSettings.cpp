@@ -116,6 +116,22 @@ void loadFuelFigures(TCompetitorInfo &car)
     car.FuelCapacity = figure(u"Capacity"_qs, TankCapacity);
 }
 
+void saveFuelFigures(const TCompetitorInfo &car)
+{
+    TCompetitorInfo known;
+    known.Number = car.Number;
+    loadFuelFigures(known);
+    SettingsFile file(DataFolder + u"FuelEconomy.ini"_qs);
+    const auto save = [&](const QString &key, double TCompetitorInfo::*figure) {
+        if (car.*figure > 0 && car.*figure != known.*figure)
+            file.setNumber(u"Car_"_qs + car.Number, key, car.*figure);
+    };
+    save(u"Green"_qs, &TCompetitorInfo::GreenFuelEconomy);
+    save(u"Yellow"_qs, &TCompetitorInfo::YellowFuelEconomy);
+    save(u"Capacity"_qs, &TCompetitorInfo::FuelCapacity);
+    updateDataFile(file);
+}
+
 void loadUserSettings(TCompetitorInfo &car)
 {
     loadColors(car);

@@ -7,3 +7,4 @@
 void loadCarSettings(TCompetitorInfo &car);
 void loadUserSettings(TCompetitorInfo &car); ///< only its mark, its colours and its fuel figures
 void loadFuelFigures(TCompetitorInfo &car); ///< only its economies and its tank
+void saveFuelFigures(const TCompetitorInfo &car); ///< those that the user has changed

@@ -1,3 +1,4 @@
+#include "CarSettings.h"
 #include "Docking.h"
 #include "Legend.h"
 #include "MapTest.h"
@@ -347,6 +348,33 @@ TEST_F(MapWindow, FuelFiguresFollowEachOtherAndNoEconomyStaysNone)
         EXPECT_NEAR(car.FuelCapacity, 20, 0.001);
         EXPECT_EQ(car.YellowFuelEconomy, 0);
     }
+}
+
+TEST_F(MapWindow, TheFuelCalculatorFollowsTheCarUnlessSomebodyTypes)
+{
+    simulate(3);
+    TCompetitorInfo &car = CompetitorList[TeamCarIndex];
+    car.FuelCapacity = 20;
+    TfrmPostPitCar window;
+    window.show();
+    const auto use = [&](double fuel) {
+        car.LapList[car.Laps].FuelUsed = fuel;
+        window.onChange(Change::Tick, -1);
+        return window.edtCustomFuelUsed->text();
+    };
+    EXPECT_EQ(use(5), u"5.000");
+    QTest::keyClicks(window.edtCustomFuelAvailable, u"1"_qs);
+    EXPECT_EQ(use(6), u"5.000");
+    type(window.edtCustomFuelCapacity, u"18"_qs);
+    EXPECT_EQ(use(7), u"5.000");
+    window.btnApply->click();
+    EXPECT_EQ(std::pair(car.FuelCapacity, car.LapList[car.Laps].FuelUsed), std::pair(18.0, 7.0));
+    EXPECT_EQ(use(8), u"8.000");
+
+    TCompetitorInfo nextSession;
+    nextSession.Number = car.Number;
+    loadFuelFigures(nextSession);
+    EXPECT_EQ(nextSession.FuelCapacity, 18);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "PostPitCar.h"
 
+#include "CarSettings.h"
 #include "CarTracker.h"
 #include "Derived.h"
 #include "Dialogs.h"
@@ -205,7 +206,7 @@ void TfrmPostPitCar::followProgram()
 void TfrmPostPitCar::onChange(Changes, int)
 {
     followProgram();
-    if (m_isMetric != SessionRecord.MetricUnits)
+    if (m_isMetric != SessionRecord.MetricUnits || !isInUse())
         SelectCar();
 }
 
@@ -234,6 +235,8 @@ QWidget *TfrmPostPitCar::makeCalculator()
     labGPL = units[1];
     addConsumption(*grid, 3, u"Green"_qs, green);
     addConsumption(*grid, 4, u"Yellow"_qs, yellow);
+    for (QLineEdit *figure : box->findChildren<QLineEdit *>())
+        m_shown[figure] = figure->text();
     grid->addWidget(btnApply = new QPushButton(u"Apply"_qs), 4, 4);
     connect(btnApply, &QPushButton::clicked, this,
             [this] { guarded("Apply", [this] { apply(); }); });
@@ -279,6 +282,21 @@ void TfrmPostPitCar::SelectCar()
         showFuel(figures.perTank, 0);
         derive(figures, figures.economy);
     }
+    for (auto shown = m_shown.begin(); shown != m_shown.end(); ++shown)
+        *shown = shown.key()->text();
+}
+
+bool TfrmPostPitCar::isTyped(QLineEdit *figure) const
+{
+    return figure->text() != m_shown[figure];
+}
+
+/// Meanwhile the car uses more fuel, but nothing is taken from who works something out.
+bool TfrmPostPitCar::isInUse() const
+{
+    return std::ranges::any_of(m_shown.keys(), [this](QLineEdit *figure) {
+        return figure->hasFocus() || isTyped(figure);
+    });
 }
 
 void TfrmPostPitCar::SetCustomFuelAvailable(const QLineEdit *left)
@@ -328,12 +346,17 @@ void TfrmPostPitCar::apply()
         return;
     changeLiveSession([&] {
         const FuelUnits units{m_isMetric};
-        car->FuelCapacity = units.gallons(values[0]);
-        if (car->LapList.has(car->Laps))
+        if (isTyped(edtCustomFuelCapacity))
+            car->FuelCapacity = units.gallons(values[0]);
+        if (isTyped(edtCustomFuelUsed) && car->LapList.has(car->Laps))
             car->LapList[car->Laps].FuelUsed = units.gallons(values[1]);
-        car->GreenFuelEconomy = units.otherEconomy(values[2]);
-        car->YellowFuelEconomy = units.otherEconomy(values[3]);
+        if (isTyped(green.economy))
+            car->GreenFuelEconomy = units.otherEconomy(values[2]);
+        if (isTyped(yellow.economy))
+            car->YellowFuelEconomy = units.otherEconomy(values[3]);
+        saveFuelFigures(*car);
         MarkChanged(Derived::FuelWindows);
     });
+    SelectCar();
     announceChange(Change::Options);
 }

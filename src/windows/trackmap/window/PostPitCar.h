@@ -51,11 +51,14 @@ private:
     void publishSecond();
     void SetCustomFuelAvailable(const QLineEdit *left);
     void derive(const Consumption &figures, const QLineEdit *left);
+    bool isTyped(QLineEdit *figure) const; ///< and not applied yet
+    bool isInUse() const;
     void apply();
 
     QLabel *labMPG, *labGPL;
     QStringList m_numbers; ///< in the list of cars
     bool m_isMetric = false; ///< the figures in the calculator
+    QHash<QLineEdit *, QString> m_shown; ///< the calculator's figures of the car
 };
 
 /// The list with this number first, and nowhere else.
