@@ -358,6 +358,17 @@ TEST_F(Track, customSections)
     EXPECT_EQ(sectionNamed("S02").SectionType, "S");
     EXPECT_EQ(sectionNamed("X2").SectionType, "C");
     EXPECT_EQ(TrackRecord.TrapSections.size(), 2);
+
+    ASSERT_TRUE(SessionDatabase.open(DataFolder + "session.abs"));
+    SessionInfoTable.open();
+    SectionInfoTable.open();
+    LineCrossingLogTable.open();
+    SaveTrackToDatabase();
+    LoadTrackFromDatabase(); // after a restart
+    EXPECT_EQ(sectionNamed("Straight").SectionType, "C");
+    EXPECT_EQ(sectionNamed("Speed").SectionType, "CT");
+    EXPECT_EQ(sectionNamed("S02").SectionType, "S");
+    CloseSessionDatabase();
 }
 
 TEST_F(Track, defaultLapComesBack)

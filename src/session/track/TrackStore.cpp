@@ -80,10 +80,15 @@ void loadSessionInfo()
     TrackRecord.IsOval = IsOvalVenue(TrackRecord.Venue);
 }
 
-/// The letters of sections that RebuildSections doesn't type by their names.
-QString storedSectionType(const TSectionData &section)
+/// The letters of sections that RebuildSections doesn't type by their names. Only the definition
+/// file, which may be another track's, tells the user's own.
+QString storedSectionType(const TSectionData &section, const SettingsFile &definition)
 {
     const QString &name = section.Name;
+    if (definition.text(name, u"Type"_qs).contains(u'C')
+        && definition.text(name, u"Start"_qs) == section.StartLine
+        && definition.text(name, u"End"_qs) == section.EndLine)
+        return u"C"_qs;
     const bool isIntermediate = name.startsWith(u'I') && name != u"IL";
     const bool isPit =
         isPitName(name) || isPitLine(section.StartLine) || isPitLine(section.EndLine);
@@ -114,6 +119,7 @@ bool loadSections(const QString &condition, std::initializer_list<SqlValue> valu
     TrackRecord.TimeLines.clear();
     TrackRecord.TrackInfoText = storedTrackRecord();
     TrackRecord.TimeLineText.clear();
+    const SettingsFile definition(TrackDefinitionFile());
     do {
         const StoredRow row(query);
         TSectionData section;
@@ -123,8 +129,8 @@ bool loadSections(const QString &condition, std::initializer_list<SqlValue> valu
         row.read("End", section.EndLine);
         section.Length /= InchesPerMile;
         section.StartDistance = section.EndDistance = -1;
-        section.SectionType = storedSectionType(section);
-        section.FromFeed = true; // most are, and cars are only looked for in these
+        section.SectionType = storedSectionType(section, definition);
+        section.FromFeed = section.SectionType != u"C"; // cars are only looked for in these
         const int known = GetSectionIndex(section.Name);
         if (known >= 0)
             sections[known] = section;
