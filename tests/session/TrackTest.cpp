@@ -371,6 +371,20 @@ TEST_F(Track, customSections)
     CloseSessionDatabase();
 }
 
+TEST_F(Track, theUsualLapIsTheLeadersAlsoAfterAChange)
+{
+    TrackRecord.ControlLine = TrackRecord.PitControlLine = "SF";
+    setTrack(3000, {{"S01", "SF", "T1", 1000}, {"S02", "T1", "SF", 2000}});
+    RebuildSections(true);
+    TCompetitorInfo &leader = addCar();
+    leader.GreenReferenceLap.SectionTimes.resize(2);
+    leader.GreenReferenceLap.SectionTimes[0].SectionTime = 30000;
+    leader.GreenReferenceLap.SectionTimes[1].SectionTime = 60000;
+    LiveOrder = {{}, {0, 1}};
+    RebuildSections(false);
+    EXPECT_EQ(DefaultLap.LapTime, 90000);
+}
+
 TEST_F(Track, defaultLapComesBack)
 {
     TrackRecord.TrackName = "../Ring/Short";

@@ -175,6 +175,11 @@ void RebuildSectionReferences()
         for (int section = 0; section < TrackRecord.Sections.size(); ++section)
             if (!hasSectionTime(car.GreenReferenceLap, section))
                 updateGreenReference(car, section, latestLapUnder(car, section, isGreen));
+    takeLeadersReferences();
+}
+
+void takeLeadersReferences()
+{
     const TCompetitorInfo *leader = liveLeader();
     if (!leader)
         return;

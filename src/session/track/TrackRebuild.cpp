@@ -9,6 +9,7 @@
 #include "ReferenceLaps.h"
 #include "Registry.h"
 #include "SectionBests.h"
+#include "SectionReferences.h"
 #include "SettingsFile.h"
 #include "Track.h"
 #include "TrackDistances.h"
@@ -256,6 +257,7 @@ void RebuildSections(bool RebuildPositions)
     TrackRecord.IsOval |= IsOvalVenue(TrackRecord.Venue);
     rebuildReferenceLaps();
     updateCars(indexes);
+    takeLeadersReferences(); // else the stored lap would hold until he has driven another one
     TrackRecord.SectionsStored = false;
 }
 
