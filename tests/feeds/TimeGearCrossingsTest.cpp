@@ -181,6 +181,38 @@ TEST_F(TimeGearCrossings, beginAStintOnceWhateverIsToldOfTheCar)
     EXPECT_EQ(car().StintList[1].StartTime, 120 * Second);
 }
 
+/// As after a lost connection. Who drives since then is told before the next control line.
+TEST_F(TimeGearCrossings, leaveTheFormerDriverHisStintWhenNobodySawTheCarComeIn)
+{
+    const auto hex = [](double seconds) {
+        return QByteArray::number(qint64(seconds * Second), 16);
+    };
+    const auto endLap = [&](int lap, const char *rest) {
+        const QByteArray number = QByteArray::number(lap);
+        decode("$C|N|" + number + "|TST1|1|7||" + number + '|' + hex(lap * 90) + '|' + hex(90) + '|'
+               + rest);
+    };
+    for (const bool isPitSectionTold : {false, true}) {
+        SCOPED_TRACE(isPitSectionTold);
+        CompetitorList.clear();
+        for (const int lap : {0, 1, 2}) {
+            decode(crossing("7", "SF", lap * 90 + 0.1, "G", "T"));
+            endLap(lap, "T|DBBA0|1|0|0|0|0|||Active|G|0|0|1|0|Ann|");
+        }
+        endLap(3, "P|DBBA0|1|0|0|0|0|||In Pit|G|1|3|1|0|Bo|");
+        if (isPitSectionTold) {
+            decode(crossing("7", "P2", 320, "G", "P"));
+            decode("$S|N|1|TST1|7||PIT|" + hex(36320) + '|' + hex(60) + "|2");
+        }
+        decode(crossing("7", "T3", 390, "G", "T"));
+        decode(crossing("7", "SF", 410, "G", "T"));
+        ASSERT_EQ(car().StintList.size(), 2);
+        EXPECT_EQ(car().StintList[0].DriverName, u"Ann"_qs);
+        EXPECT_EQ(car().StintList[0].EndTime, (isPitSectionTold ? 260 : 270) * Second);
+        EXPECT_EQ(car().StintList[1].DriverName, u"Bo"_qs);
+    }
+}
+
 TEST_F(TimeGearCrossings, mayTellTheMomentInstead)
 {
     constexpr double UnixDay = 25569;

@@ -111,6 +111,32 @@ TEST_F(Stints, areTheSameInTheTableAsInMemory)
               "Brown 16@920000-17@950000"_qs);
 }
 
+TEST_F(Stints, endAtAStopThatNoLineHasTold)
+{
+    car.LapList.resize(5);
+    for (int lap = 1; lap < 5; ++lap)
+        car.LapList[lap].ElapsedTime = lap * 100000;
+    UpdateStintRow(car, 0, 1);
+    car.LastPitLap = 1;
+    followDriver(car, 2);
+    EXPECT_EQ(stints(), u"Smith 1@0-1@100000, Smith 2@100000"_qs);
+
+    DynArray<TStint> joined = car.StintList.clone();
+    joined.resize(1);
+    joined[0].EndTime = joined[0].EndLap = 0;
+    CorrectStints(car, joined);
+    followDriver(car, 3);
+    EXPECT_EQ(stints(), u"Smith 1@0"_qs) << "the user knows better";
+
+    // The pit lane has lines, but none ever sees a car: only the name tells of a change.
+    SessionRecord.SessionCode = u"RMON"_qs;
+    car.Driver = u"Jones"_qs;
+    followDriver(car, 4);
+    ASSERT_EQ(car.StintList.size(), 2);
+    EXPECT_EQ(car.StintList[0].DriverName, u"Smith"_qs);
+    EXPECT_EQ(car.StintList[1].StartLap, 4);
+}
+
 TEST_F(Stints, writeNoRowForALapWithoutNews)
 {
     StartDriverStint(car);

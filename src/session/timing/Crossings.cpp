@@ -303,7 +303,7 @@ void endLateSection(TCompetitorInfo &car, const TCrossingInfo &start, int lap, i
 void updateStints(TCompetitorInfo &car, const TCrossingInfo &crossing)
 {
     if (crossing.TimeLine == TrackRecord.ControlLine)
-        return StartDriverStint(car); // records a change of driver
+        return followDriver(car, std::max(car.Laps, crossing.Lap - 1)); // it may come late
     if (hasFinished(car))
         return;
     const qint32 elapsed = qint32(crossing.ElapsedTime);

@@ -12,7 +12,9 @@
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "Numbers.h"
+#include "PitLane.h"
 #include "RunningOrders.h"
+#include "SectionTimes.h"
 #include "SessionStore.h"
 #include "StintRows.h"
 #include "Vocabulary.h"
@@ -157,6 +159,36 @@ void bookCorrectedStints(TCompetitorInfo &car, const DynArray<TStint> &former)
             copy->Driver = car.LapList[copy->LapNumber].Driver;
     FindDriversBests(car);
     News.laps = News.positions = true;
+}
+
+/// The feed tells when the car stops. A server that sends no crossings may not even count stops,
+/// and the pit lane may have lines that never see a car.
+bool areStopsTold(const TCompetitorInfo &car)
+{
+    const auto seesCars = [](int line) {
+        return isPitLine(line) && !TrackRecord.TimeLines[line].LastCrossingNumber.isEmpty();
+    };
+    return tellsTotals() ? car.Location.LastCrossingDateTime > 0
+                         : seesCars(PitInLineIndex) || seesCars(TrackRecord.PitControlLineIndex);
+}
+
+/// Up to this one, 0 = none.
+int latestKnownLap(const TCompetitorInfo &car, int lap)
+{
+    lap = std::min(lap, car.LapList.size() - 1);
+    while (lap > 0 && car.LapList[lap].ElapsedTime < 1)
+        --lap;
+    return std::max(0, lap);
+}
+
+/// The feed counts a stop in that lap, but nobody saw the car come in: no other stint has begun.
+bool hasStoppedUnseen(const TCompetitorInfo &car, int lap)
+{
+    if (lap < 1 || car.LastPitLap != lap || crossingOfLap(car, lap, PitInLineIndex))
+        return false;
+    const TStint &stint = car.StintList.last();
+    return stint.StartLap < lap // or it may have begun behind the stop
+        || (stint.StartLap == lap && stint.StartTime <= car.LapList[lap - 1].ElapsedTime);
 }
 
 /// While the car stands in the pits its last stint is over, and the feed may have told who is next.
@@ -367,6 +399,24 @@ void EndAllStints()
 {
     for (TCompetitorInfo &car : CompetitorList)
         EndStintAtLastLap(car);
+}
+
+void followDriver(TCompetitorInfo &car, int lap)
+{
+    if (!hasRunningStint(car))
+        return StartDriverStint(car);
+    const TStint &stint = car.StintList.last();
+    const bool isOther =
+        !stint.DriverName.isEmpty() && stint.DriverName != car.Driver && !car.Driver.contains(u'/');
+    const int before = latestKnownLap(car, lap - 1);
+    const auto end = before > 0 ? qint32(car.LapList[before].ElapsedTime) : 0;
+    if (hasStoppedUnseen(car, before)
+        || (isOther && !areStopsTold(car) && stint.StartTime <= end)) {
+        CloseStint(car, end, before);
+        UpdateStintRow(car, end, before + 1);
+    } else {
+        StartDriverStint(car);
+    }
 }
 
 void UpdatePitDriverChange(TCompetitorInfo &Car)

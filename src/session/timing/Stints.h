@@ -34,6 +34,9 @@ void EndStintAtLastLap(TCompetitorInfo &Car);
 void ResumeStint(TCompetitorInfo &Car);
 /// The run is over.
 void EndAllStints();
+/// The car ends a lap: whose stint is running, and since when? The feed may count a stop that no
+/// line has told, or only name the next driver.
+void followDriver(TCompetitorInfo &car, int lap);
 /// The feed named another driver.
 void UpdatePitDriverChange(TCompetitorInfo &Car);
 /// Takes other stints, which tell the same laps in another way.
