@@ -306,6 +306,9 @@ TEST_F(DriversTest, aStintTellsWhatItsDriverHadInTheWindow)
     EXPECT_EQ(rowsOf(window.WorkTable, {"Laps", "Duration", "TimeInWindow", "FL"}),
               u"10|7200|7200|1, 10|3600|3600|11, 10|10800|18000|21");
     EXPECT_EQ(cellOf(window, u"TimeInWindow"_qs, 3).look.background, Red);
+    car->StintList[0].StartTime = NotSeen;
+    window.refresh();
+    EXPECT_EQ(rowsOf(window.WorkTable, {"TimeInWindow"}), u", , ") << "who drove before?";
     SessionRecord.ElapsedSeconds = 7 * 3600;
     window.refresh();
     EXPECT_EQ(window.windowTitle(), u"Stint Times [R1 at 7:00:00.000]") << "it waits for F5";

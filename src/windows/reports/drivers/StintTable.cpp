@@ -38,17 +38,17 @@ qint32 endOf(const TStint &stint)
         : std::max(stint.StartTime, inTimeUnits(ShownSession().ElapsedSeconds));
 }
 
-/// None when the driver may have begun before the program was there.
+/// None when he may have driven in it before the program was there.
 SqlValue timeInWindow(const DynArray<TStint> &stints, int last, qint32 window)
 {
     const qint32 windowStart = endOf(stints[last]) - window;
     qint64 sum = 0;
     for (int index = last; index >= 0 && endOf(stints[index]) > windowStart; --index) {
         const TStint &stint = stints[index];
-        if (stint.DriverName != stints[last].DriverName)
-            continue;
         if (stint.StartTime == NotSeen)
             return {};
+        if (stint.DriverName != stints[last].DriverName)
+            continue;
         sum += endOf(stint) - std::max(stint.StartTime, windowStart);
     }
     return inSeconds(double(sum));
