@@ -6,6 +6,7 @@
 #include "Host.h"
 #include "LapStatistics.h"
 #include "Laps.h"
+#include "Moments.h"
 #include "Numbers.h"
 #include "RaceGap.h"
 #include "ShownCars.h"
@@ -32,8 +33,9 @@ qint32 lapsLeftAfterStop(const TCompetitorInfo &car, const TSessionInfo &session
     const qint64 lapTime = car.RollingAverageTime > 0 ? car.RollingAverageTime : car.BestLapTime;
     if (isRace(session) || session.TimeLimitSeconds <= 0 || !HasTime(lapTime))
         return car.ProjectedLapsToGo;
-    const double start =
-        isInPits(car) ? session.ElapsedSeconds : car.StintStartTime / unitsPerSecond(session);
+    const double start = isInPits(car) || !tellsPitLane(car)
+        ? session.ElapsedSeconds
+        : car.StintStartTime / unitsPerSecond(session);
     const double left = session.TimeLimitSeconds - start;
     const int laps = left > 0 ? int(left * unitsPerSecond(session) / double(lapTime)) + 1 : 0;
     return std::min(car.ProjectedLapsToGo, laps);
@@ -60,7 +62,10 @@ std::optional<qint32> lapsToGo(const TCompetitorInfo &car, const TSessionInfo &s
     const bool isOver = isFlag(session.TrackStatus, u"CKU") || hasFinished(car);
     if (car.ProjectedLapsToGo <= 0 && !isOver)
         return {};
-    const bool hasStopped = isInPits(car) || car.StintStartTime > endOfLatestLap(car);
+    // Where only laps are told, who is half a lap late has stopped.
+    const bool isLate = !tellsPitLane(car) && HasTime(car.BestLapTime)
+        && elapsedNow(session) > endOfLatestLap(car) + car.BestLapTime * 3 / 2;
+    const bool hasStopped = isInPits(car) || isLate || car.StintStartTime > endOfLatestLap(car);
     return hasStopped ? lapsLeftAfterStop(car, session) : car.ProjectedLapsToGo;
 }
 

@@ -168,6 +168,9 @@ TEST_F(ClockTest, aPracticeTellsTheLapsThatStillFit)
     EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"4"_qs) << "it has stood for minutes";
     ours.Status = CarStatus::Active;
     EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"10"_qs);
+    ours.Location.LastTimeLine = u"SF"_qs; // by passings, which tell no pit lane
+    EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"4"_qs) << "it must have stopped";
+    ours.Location.LastTimeLine = QString();
     ours.StintStartTime = 1'490'000;
     EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"4"_qs) << "nor does it get them back on its way out";
     ours.OutLapRecord.SectionTimes.append().SectionTime = 95'000;
