@@ -82,6 +82,27 @@ TEST_P(ReplayedViewTest, showsTheStandingsThatWereShownThen)
     EXPECT_EQ(standings(), end);
 }
 
+TEST_P(ReplayedViewTest, hasNoBestSectionsThatWereStillToCome)
+{
+    const auto bests = [] {
+        std::vector<int> times;
+        for (const TCompetitorInfo &car : DisplayCompetitors())
+            for (const TSectionTimes &section : car.OptimalLap.SectionTimes)
+                times.push_back(HasTime(section.SectionTime) ? section.SectionTime : 0);
+        return times;
+    };
+    std::map<int, std::vector<int>> shown;
+    for (const int second : {60, 1000}) { // in the first lap, and before the first stops
+        feedUntil(second);
+        shown[second] = bests();
+    }
+    feedUntil(5000);
+    for (const auto &[second, then] : shown) {
+        ShowReplayedMoment(qint64(second) * 1000 * SessionRecord.TimeUnitFactor);
+        EXPECT_EQ(bests(), then) << second;
+    }
+}
+
 TEST_P(ReplayedViewTest, staysWhileTheFeedGoesOnAndEndsWithItsSession)
 {
     feedUntil(1500);

@@ -284,7 +284,7 @@ void proposeSectionBests(TCompetitorInfo &car)
     for (int index = 0; index < bests.size(); ++index) {
         if (bests[index].Lap > car.Laps) {
             wanted.push_back(index);
-            bests[index].SectionTime = qint32(NoLapTime());
+            bests[index] = TSectionTimes{.SectionTime = qint32(NoLapTime())};
         }
     }
     for (int lap = 1; lap <= car.Laps; ++lap) {
@@ -304,7 +304,7 @@ void findSectionBests(TCompetitorInfo &car, qint64 time)
 {
     proposeSectionBests(car);
     const qint32 currentLap = std::exchange(car.CurrentLap, car.Laps);
-    UpdateLapSectionTimes(car, -1, 1);
+    UpdateLapSectionTimes(car, -1, std::min(1, int(car.Laps))); // lap 1 may lie ahead
     car.CurrentLap = currentLap;
     for (int index = 0; index < TrackRecord.Sections.size(); ++index) {
         const TSectionTimes *section = sectionOfLap(car, car.Laps + 1, index);
