@@ -449,6 +449,24 @@ TEST_F(ProgramLifeTest, goesOnInTheFileOfTheRunAfterACrash)
     }
 }
 
+TEST_F(ProgramLifeTest, aRestartInMidRaceBringsTheLayoutOfARace)
+{
+    const QByteArray heartbeat = "$F,9999,\"01:55:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n";
+    for (const bool isRestarted : {false, true}) {
+        start();
+        InputBuffer.append("$B,7,\"Saturday 2 Hour\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n" + heartbeat
+                           + "$G,1,\"8\",2,\"00:02:02.000\"\r\n");
+        decodeInput();
+        MenuItem &layout = program().window.menu.mnuRaceRoad;
+        if (!isRestarted) // the run's file will know it
+            layout.click();
+        InputBuffer.append(heartbeat);
+        decodeInput();
+        EXPECT_TRUE(layout.isChecked()) << isRestarted;
+        EXPECT_TRUE(isRace()) << isRestarted;
+    }
+}
+
 TEST_F(ProgramLifeTest, aRestartBeforeTheStartKeepsTheTrackThatIsToldOnce)
 {
     const QByteArray venue = "$E,\"TRACKNAME\",\"Ring\"\r\n"

@@ -190,7 +190,7 @@ void InputLoop::continueJoining()
             return;
         m_joinSteps.stop();
         const std::unique_ptr<Joining> run = std::move(m_joining);
-        m_run = Run::present();
+        followKind(std::exchange(m_run, Run::present())); // the file may know that it's a race
         if (run->isMapped)
             readTrackMapAgain();
         m_program.options.setTeamCar();
@@ -229,6 +229,11 @@ void InputLoop::followRun()
     SessionNeedsSaving |= isRunning;
 
     m_sectionsAreOld |= m_run.trackCounts != former.trackCounts;
+    followKind(former);
+}
+
+void InputLoop::followKind(const Run &former)
+{
     const bool isOtherType = !m_run.type.isEmpty() && m_run.type != former.type;
     const bool isOtherKind = isOtherType || m_run.isOval != former.isOval;
     if (isOtherKind || m_run.series != former.series || SessionRecord.QualifyingLaps == 0)

@@ -82,6 +82,7 @@ private:
     void continueJoining();
     void react(const InputPass::Result &line);
     void followRun();
+    void followKind(const Run &former); ///< of session and track
     QString sessionFinished(const QString &formerFlag) const; ///< for the logs
     void beginRun();
     void endSession(const QString &formerFlag);
