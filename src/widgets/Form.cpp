@@ -275,15 +275,15 @@ bool Form::receivesForms() const
 
 void Form::dockInto(DockSite &site)
 {
-    if (m_dockSite == &site)
-        return show();
-    leaveSite();
-    m_place = WindowPosition();
-    QWidget *page = site.addPage(*this);
-    m_dockSite = &site;
-    moveInto(page);
-    page->layout()->addWidget(this);
-    updateStrip();
+    if (m_dockSite != &site) {
+        leaveSite();
+        m_place = WindowPosition();
+        QWidget *page = site.addPage(*this);
+        m_dockSite = &site;
+        moveInto(page);
+        page->layout()->addWidget(this);
+        updateStrip();
+    }
     show();
     if (site.onDocked)
         site.onDocked(*this);

@@ -2,6 +2,7 @@
 #include "FlagTimes.h"
 #include "ProgramTest.h"
 #include "Registry.h"
+#include "RunningOrder.h"
 #include "SessionStore.h"
 #include "StringGrid.h"
 #include "WindowKinds.h"
@@ -240,6 +241,35 @@ TEST_F(LayoutTemplatesTest, aKeyClosesAWindowThatIsDockedInAPanel)
     for (const bool isShown : {false, true, false}) {
         window.menu.mnuRunningOrder.click();
         EXPECT_EQ(order.isVisible(), isShown);
+    }
+}
+
+TEST_F(LayoutTemplatesTest, theRunningOrderHasTheWidthThatWasSaved)
+{
+    TfrmMain &window = program().window;
+    window.setWindowPosition({0, 0, 1200, 600});
+    window.show();
+    auto &order = dynamic_cast<TfrmRunningOrder &>(*windowFor(u"frmRunningOrder"_qs));
+    const QString floating = DataFolder + u"floating.ini"_qs,
+                  narrow = DataFolder + u"narrow.ini"_qs, wide = DataFolder + u"wide.ini"_qs;
+    ScriptedDialogs dialogs;
+    std::map<QString, int> widths;
+    order.show();
+    for (const QString &file : {floating, wide, narrow}) {
+        if (file == wide)
+            order.dockInto(*window.pnlMainSide);
+        if (file == narrow)
+            order.mnuShowDetails.click();
+        dialogs.files = {file};
+        window.menu.mnuSaveTemplate.click();
+        widths[file] = order.width();
+    }
+    EXPECT_LT(widths[narrow], widths[wide]);
+    for (const QString &file : {wide, narrow, floating, wide, floating, narrow}) {
+        dialogs.files = {file};
+        window.menu.mnuLoadTemplate.click();
+        program().templates.finishLoading();
+        EXPECT_EQ(order.width(), widths[file]) << file.toStdString();
     }
 }
 

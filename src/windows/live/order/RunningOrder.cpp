@@ -14,6 +14,7 @@
 #include "WindowFont.h"
 
 #include <QEvent>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 
 TfrmRunningOrder::TfrmRunningOrder()
@@ -63,6 +64,7 @@ void TfrmRunningOrder::FormCreate()
 
 void TfrmRunningOrder::LoadSettings(const SettingsFile &settings)
 {
+    const QScopedValueRollback loading(m_isLoading, true);
     const bool wasPaused = mnuPause.isChecked(); // a stored pause would show nothing
     GridWindow::LoadSettings(settings);
     mnuPause.setChecked(wasPaused);
@@ -248,7 +250,7 @@ void TfrmRunningOrder::fitWidth(int growth)
             fitTo({sgdResults.contentSize().width()
                        + sgdResults.verticalScrollBar()->sizeHint().width() + 2 * borderWidth(),
                    height()});
-    } else if (growth != 0 && !dockSite()->hasTabs() && dockSite()->onDocked) {
+    } else if (growth != 0 && !m_isLoading && !dockSite()->hasTabs() && dockSite()->onDocked) {
         setWindowSize(WindowPosition().size() + QSize(growth, 0));
         dockSite()->onDocked(*this);
     }

@@ -100,6 +100,7 @@ private:
     QString m_caption; ///< unless the last car or a pause is told
     Color m_tint = CellLook::Unset; ///< of the cells while a frozen order is in use
     std::optional<ShownOrderColumns> m_columns; ///< as laid out; none: to be done again
+    bool m_isLoading = false; ///< the stored width is that for the stored columns
     OrderColumnWidths m_widths; ///< that the user may have changed
     std::vector<qsizetype> m_longestTexts; ///< by column
     LineInLap m_freeze, m_lineView;
