@@ -449,21 +449,31 @@ TEST_F(ProgramLifeTest, goesOnInTheFileOfTheRunAfterACrash)
     }
 }
 
-TEST_F(ProgramLifeTest, aRestartInMidRaceBringsTheLayoutOfARace)
+TEST_F(ProgramLifeTest, aRestartInMidRunBringsTheLayoutThatTheUserHasChosen)
 {
     const QByteArray heartbeat = "$F,9999,\"01:55:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n";
-    for (const bool isRestarted : {false, true}) {
-        start();
-        InputBuffer.append("$B,7,\"Saturday 2 Hour\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n" + heartbeat
-                           + "$G,1,\"8\",2,\"00:02:02.000\"\r\n");
-        decodeInput();
-        MenuItem &layout = program().window.menu.mnuRaceRoad;
-        if (!isRestarted) // the run's file will know it
-            layout.click();
-        InputBuffer.append(heartbeat);
-        decodeInput();
-        EXPECT_TRUE(layout.isChecked()) << isRestarted;
-        EXPECT_TRUE(isRace()) << isRestarted;
+    const struct
+    {
+        const char *run;
+        MenuItem MainMenu::*layout;
+        QString type;
+    } cases[] = {{"Saturday 2 Hour", &MainMenu::mnuRaceRoad, u"R"_qs},
+                 {"Grid 1", &MainMenu::mnuQualifyingRoad, u"Q"_qs}};
+    for (const auto &[run, layout, type] : cases) {
+        for (const bool isRestarted : {false, true}) {
+            SCOPED_TRACE(run + std::to_string(isRestarted));
+            start();
+            InputBuffer.append(QByteArray("$B,7,\"") + run + "\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n"
+                               + heartbeat + "$G,1,\"8\",2,\"00:02:02.000\"\r\n");
+            decodeInput();
+            MenuItem &item = program().window.menu.*layout;
+            if (!isRestarted) // the run's file will know it
+                item.click();
+            InputBuffer.append(heartbeat);
+            decodeInput();
+            EXPECT_TRUE(item.isChecked());
+            EXPECT_EQ(SessionRecord.RunType, type);
+        }
     }
 }
 

@@ -153,10 +153,11 @@ bool TRMON::beginRun(int number, const QString &description)
         session.ElapsedSeconds = 0;
         session.RaceTimeText = u"0"_qs;
     }
-    // A race for the user is one in its file, too, which may know it from an earlier start.
-    const bool isKnownAsRace = hasFormer && !isOther && !run.isClear && isRace();
+    // What it is for the user it is in its file, too, which may know it from an earlier start.
+    const bool isKnown = hasFormer && !isOther && !run.isClear && !session.RunType.isEmpty()
+        && !InputFilters[LapRank].checked;
     const bool isOver = number == SameSession && m_hadRun; // the name may be the next one's
-    if (!isKnownAsRace && !isOver)
+    if (!isKnown && !isOver)
         setRunType();
     return true;
 }

@@ -48,7 +48,7 @@ RunDescription::RunDescription(const QString &text) : type(u"Unknown"_qs)
         last = found;
         type = name.toString();
         numberText = behindBlank(QStringView(text).mid(found));
-        isClear = true;
+        isClear = keyword != u"GRID"; // "Grid 1" may be qualifying
     }
     if (type == u"Unknown") {
         const QStringView trimmed = QStringView(text).trimmed();
