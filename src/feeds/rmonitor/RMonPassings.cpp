@@ -254,7 +254,7 @@ void finish(TCompetitorInfo &car, int lap, qint64 elapsed, int position)
 {
     car.TrackStatus = u"K"_qs;
     if (hasRunningStint(car))
-        CloseStint(car, qint32(elapsed), lap, -1, position);
+        CloseStint(car, qint32(elapsed), lap, position);
 }
 
 void finishWithLastLap(TCompetitorInfo &car, int position)

@@ -315,7 +315,9 @@ void updateStints(TCompetitorInfo &car, const TCrossingInfo &crossing)
         UpdateStintRow(car, elapsed, crossing.Lap);
     } else if (TStint &stint = car.StintList.last(); stint.StartLap == crossing.Lap) {
         stint.StartTime = elapsed;
-        StartDriverStint(car, {}, -1, -1, -1, -1, crossing.DateTime);
+        if (crossing.DateTime > 0)
+            stint.StartTOD = crossing.DateTime;
+        StartDriverStint(car);
     }
 }
 

@@ -93,7 +93,7 @@ StintStart startOfStintAtHand(const TCompetitorInfo &car)
 }
 
 TStint &beginStint(TStint &stint, TCompetitorInfo &car, qint32 time, qint32 lap,
-                   DateTime moment = -1, qint32 rank = -1)
+                   DateTime moment = -1)
 {
     stint.SessionCode = SessionRecord.SessionCode;
     stint.Number = car.Number;
@@ -101,7 +101,7 @@ TStint &beginStint(TStint &stint, TCompetitorInfo &car, qint32 time, qint32 lap,
     stint.StartTime = time < 0 ? timeLastSeen(car) : time;
     stint.StartLap = lap < 0 ? car.CurrentLap : lap;
     stint.StartTOD = moment < 0 ? MomentOf(stint.StartTime) : moment;
-    stint.StartRank = rank < 1 ? placeAtStart(car, stint.StartTime) : rank;
+    stint.StartRank = placeAtStart(car, stint.StartTime);
     stint.TireType = car.TireType;
     car.StintStartTime = stint.StartTime;
     MarkChanged(Derived::StintStatistics);
@@ -249,37 +249,32 @@ bool wasStintSeen(const TCompetitorInfo &car)
         || (laps.has(first + 1) && laps[first + 1].LapTime > 0);
 }
 
-int UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap, DateTime StartTOD,
-                   qint32 StartRank)
+void UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap, DateTime StartTOD)
 {
-    if (StartLap == 0 && !Car.StintList.isEmpty())
-        return 0;
-    if (isRunOver())
-        return Car.StintList.size() - 1;
+    if ((StartLap == 0 && !Car.StintList.isEmpty()) || isRunOver())
+        return;
     const qint32 time = StartTime < 0 ? timeLastSeen(Car) : StartTime;
     const bool beginsAgain = endsAtItsStart(Car, time);
     if (hasRunningStint(Car) && !beginsAgain) {
         // Where only laps are told, the former driver has driven until the end of one.
         const bool isBetweenLaps = StartLap < 0 && Car.Laps > 0 && time == endOfLatestLap(Car);
-        CloseStint(Car, StartTime, isBetweenLaps ? Car.Laps : StartLap, StartTOD, StartRank);
+        CloseStint(Car, StartTime, isBetweenLaps ? Car.Laps : StartLap);
     }
     if (hasRunningStint(Car) || beginsAgain) { // it had not begun yet
         TStint &stint = Car.StintList.last();
         reopen(stint);
         const qint32 formerStartLap = stint.StartLap;
-        beginStint(stint, Car, StartTime, StartLap, StartTOD, StartRank);
+        beginStint(stint, Car, StartTime, StartLap, StartTOD);
         followStintRow(Car, stint, formerStartLap);
     } else {
         TStint &stint = Car.StintList.append();
-        insertStintRow(Car, beginStint(stint, Car, StartTime, StartLap, StartTOD, StartRank));
+        insertStintRow(Car, beginStint(stint, Car, StartTime, StartLap, StartTOD));
     }
-    return Car.StintList.size() - 1;
 }
 
-void StartDriverStint(TCompetitorInfo &Car, const QString &DriverName, int StintIndex,
-                      qint32 StartTime, qint32 StartLap, qint32 StartRank, DateTime StartTOD)
+void StartDriverStint(TCompetitorInfo &Car)
 {
-    if (StintIndex < 0 && !hasRunningStint(Car)) {
+    if (!hasRunningStint(Car)) {
         if (hasFinished(Car) || isRunOver())
             return;
         if (Car.StintList.isEmpty()) {
@@ -293,42 +288,30 @@ void StartDriverStint(TCompetitorInfo &Car, const QString &DriverName, int Stint
         }
     }
 
-    TStint &stint = Car.StintList[StintIndex < 0 ? Car.StintList.size() - 1 : StintIndex];
+    TStint &stint = Car.StintList.last();
     const qint32 formerStartLap = stint.StartLap;
-    const QString &driver = DriverName.isEmpty() ? Car.Driver : DriverName;
-    if (stint.DriverName.isEmpty() || !driver.contains(u'/'))
-        stint.DriverName = driver;
-    if (stint.StartTime == NotSeen)
-        stint.StartTime = StartTime;
-    if (StartLap >= 0)
-        stint.StartLap = StartLap;
-    else if (stint.StartLap == 0 && stint.StartTime == 0 && Car.CurrentLap > 0)
+    if (stint.DriverName.isEmpty() || !Car.Driver.contains(u'/'))
+        stint.DriverName = Car.Driver;
+    if (stint.StartLap == 0 && stint.StartTime == 0 && Car.CurrentLap > 0)
         stint.StartLap = 1; // the clock and lap 1 begin together
-    if (StartRank > 0)
-        stint.StartRank = StartRank;
-    if (StartTOD > 0)
-        stint.StartTOD = StartTOD;
     stint.TireType = Car.TireType;
     MarkChanged(Derived::StintStatistics);
     followStintRow(Car, stint, formerStartLap);
-    Car.StintStartTime = Car.StintList.last().StartTime;
+    Car.StintStartTime = stint.StartTime;
 }
 
-void CloseStint(TCompetitorInfo &Car, qint32 EndTime, qint32 EndLap, DateTime EndTOD,
-                qint32 EndRank, int StintIndex)
+void CloseStint(TCompetitorInfo &Car, qint32 EndTime, qint32 EndLap, qint32 EndRank)
 {
     if (EndTime < 0)
         EndTime = timeLastSeen(Car);
     const double limit = SessionRecord.TimeLimitSeconds * unitsPerSecond();
-    if (limit > 0 && EndTime > limit) {
+    if (limit > 0 && EndTime > limit)
         EndTime = roundToInt32(limit);
-        EndTOD = -1;
-    }
     if (EndTime == 0) // is the mark of a running stint
         return;
     if (Car.StintList.isEmpty())
         beginStintAt(Car.StintList.append(), Car, startOfStintAtHand(Car));
-    TStint &stint = Car.StintList[StintIndex < 0 ? Car.StintList.size() - 1 : StintIndex];
+    TStint &stint = Car.StintList.last();
     // After the checkered flag the car only runs out.
     if (EndTime < stint.StartTime || (hasFinished(Car) && isClosed(stint)))
         return;
@@ -336,7 +319,7 @@ void CloseStint(TCompetitorInfo &Car, qint32 EndTime, qint32 EndLap, DateTime En
     const qint32 formerStartLap = stint.StartLap;
     stint.EndTime = EndTime;
     stint.EndLap = EndLap < 0 ? Car.CurrentLap : EndLap;
-    stint.EndTOD = EndTOD < 0 ? MomentOf(EndTime) : EndTOD;
+    stint.EndTOD = MomentOf(EndTime);
     stint.EndRank = EndRank < 1 ? placeNow(Car) : EndRank;
     stint.StartLap = std::min(stint.StartLap, stint.EndLap);
     stint.Duration = durationOf(stint);

@@ -17,15 +17,13 @@ inline bool isStartLapKnown(const TStint &stint)
 /// Counts the laps of every stint anew. Whoever reads lap counts and averages of stints asks for
 /// Derived::StintStatistics, which does it for all cars.
 void CalcStintStatistics(TCompetitorInfo &Car);
-/// Closes the running stint and opens the next; its index.
-int UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime = -1, qint32 StartLap = -1,
-                   DateTime StartTOD = -1, qint32 StartRank = -1);
-/// Makes sure that a stint runs and records its driver; without a name the car's.
-void StartDriverStint(TCompetitorInfo &Car, const QString &DriverName = {}, int StintIndex = -1,
-                      qint32 StartTime = -1, qint32 StartLap = -1, qint32 StartRank = -1,
-                      DateTime StartTOD = -1);
-void CloseStint(TCompetitorInfo &Car, qint32 EndTime = -1, qint32 EndLap = -1, DateTime EndTOD = -1,
-                qint32 EndRank = -1, int StintIndex = -1);
+/// Closes the running stint and opens the next.
+void UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime = -1, qint32 StartLap = -1,
+                    DateTime StartTOD = -1);
+/// Makes sure that a stint runs and records its driver.
+void StartDriverStint(TCompetitorInfo &Car);
+/// Ends the last one, or moves its end.
+void CloseStint(TCompetitorInfo &Car, qint32 EndTime = -1, qint32 EndLap = -1, qint32 EndRank = -1);
 /// The feed has told the car's laps for the first time: it may have run before the program joined.
 void CorrectFirstStint(TCompetitorInfo &Car);
 /// Ends a running stint with the car's last lap: it has stopped, or the run is over.
