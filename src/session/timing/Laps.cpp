@@ -52,30 +52,29 @@ int usualLapBefore(const TLapTimesArray &laps, int lap)
 {
     do
         --lap;
-    while (lap > 0 && laps.has(lap) && wasSlowed(laps, lap));
+    while (lap > 0 && wasSlowed(laps, lap));
     return lap;
 }
 
 /// A first way out of the pits may be nearly as short as a lap, and the way into a stop that nobody
-/// has told nearly as fast as one. An average can do without a lap rather than bear such a one.
+/// has told nearly as fast as one: on a long track it costs a hundredth. An average can do without
+/// a lap rather than bear such a one.
 bool isBesideStop(const TCompetitorInfo &car, int lap)
 {
     const TLapTimesArray &laps = car.LapList;
     const qint64 time = laps[lap].LapTime;
-    const int percent = lap == 1 ? 102 : 101; // on a long track a way in costs no more
-    const auto isSlowerThan = [&](qint64 usual) {
+    const auto isSlowerThan = [&](qint64 usual, int percent) {
         return isWholeLap(usual, car.BestLapTime) && time * 100 > usual * percent;
     };
-    const bool isSlow = isSlowerThan(car.BestLapTime);
-    if (lap == 1 || (HasTime(car.BestLapTime) && !isSlow)) // so it is with most laps
-        return isSlow;
+    if (lap == 1)
+        return isSlowerThan(car.BestLapTime, 102);
     const int next = lap + 1;
     const bool hasNext = next <= car.Laps && laps.has(next);
     const bool isBeforeStop = hasNext && !isPitLap(laps[next])
         && isFarSlower(laps[next].LapTime, time) && standsOut(car, next);
     // Without a pit lane nobody knows it of the latest lap, nor of one before a caution.
     const bool mayBe = !tellsPitLane(car) && (!hasNext || wasSlowed(laps, next));
-    return (isBeforeStop || mayBe) && isSlowerThan(laps[usualLapBefore(laps, lap)].LapTime);
+    return (isBeforeStop || mayBe) && isSlowerThan(laps[usualLapBefore(laps, lap)].LapTime, 101);
 }
 
 } // namespace
@@ -107,27 +106,26 @@ bool hadCaution(const TLapTimes &lap)
 bool standsOut(const TCompetitorInfo &car, int lap)
 {
     const TLapTimesArray &laps = car.LapList;
-    if (HasTime(car.BestLapTime) && !isFarSlower(laps[lap].LapTime, car.BestLapTime))
-        return false; // so it is with nearly all laps
-    const int last = std::min(car.Laps, laps.size() - 1);
+    const qint64 time = laps[lap].LapTime;
+    const bool isUsual = HasTime(car.BestLapTime) && !isFarSlower(time, car.BestLapTime);
+    if (isUsual || wasSlowed(laps, lap)) // so it is with nearly all laps
+        return false;
     const auto isFarSlowerThan = [&](int other) { // a first way out of the pits may be short
         return laps.has(other) && isWholeLap(laps[other].LapTime, other == 1 ? car.BestLapTime : 0)
-            && isFarSlower(laps[lap].LapTime, laps[other].LapTime);
+            && isFarSlower(time, laps[other].LapTime);
+    };
+    // Laps behind the safety car don't tell whether it would have gone on as slowly. Where stops
+    // are told, a latest lap that is only somewhat slower was wet.
+    const auto isAsSlow = [&](int next) {
+        if (next > car.Laps || !laps.has(next))
+            return tellsPitLane(car) && time * 10 <= car.BestLapTime * 13;
+        return !wasSlowed(laps, next) && !isFarSlowerThan(next);
     };
     const int before = usualLapBefore(laps, lap);
     const bool isUnseen = lap > 1 && (before < 1 || laps[before].LapTime < 1);
-    const bool isFirst = isUnseen || isFarSlowerThan(before); // else the second one
-    if ((!isFirst && !isFarSlowerThan(usualLapBefore(laps, before))) || wasSlowed(laps, lap))
-        return false;
-    // Laps behind the safety car don't tell whether it would have gone on as slowly. Where stops
-    // are told, a latest lap that is only somewhat slower was wet.
-    for (int next = lap + 1; next <= lap + 1 + isFirst; ++next) {
-        if (next > last)
-            return !tellsPitLane(car) || laps[lap].LapTime * 10 > car.BestLapTime * 13;
-        if (wasSlowed(laps, next) || isFarSlowerThan(next))
-            return true;
-    }
-    return false;
+    if (isUnseen || isFarSlowerThan(before)) // it is the first slow one, else the second
+        return !isAsSlow(lap + 1) || !isAsSlow(lap + 2);
+    return isFarSlowerThan(usualLapBefore(laps, before)) && !isAsSlow(lap + 1);
 }
 
 bool isCleanLap(const TCompetitorInfo &car, int lap)
