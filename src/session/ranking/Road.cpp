@@ -101,7 +101,7 @@ public:
             m_passages.insert(stop, {isPitLine(PitOutLineIndex) ? line : control, time});
         }
         if (!tellsPitLane(car))
-            m_usualLap = car.RollingAverageTime > 0 ? car.RollingAverageTime : car.BestLapTime;
+            m_usualLap = usualLapTime(car);
         addUnseen();
         m_outLapPace = outLapPace();
     }
@@ -459,7 +459,7 @@ std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorIn
     const qint64 there = expected < now ? std::max(measured, now - next) : expected - next;
     // The one ahead has stopped since the line, and nobody told when.
     const bool hasStopped = isFurther && line == seen.line && !isSlowNow()
-        && itsTime * 10 > its->timeBetween(line, line, false) * 11;
+        && isFarSlower(itsTime, its->timeBetween(line, line, false));
     const double driven =
         hasStopped ? 1 : std::min(1.0, double(now - seen.time) / double(time + late));
     return std::max<qint64>(0, measured + qint64(driven * double(there - measured)));

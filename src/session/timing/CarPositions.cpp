@@ -5,6 +5,7 @@
 #include "FlagStamps.h"
 #include "Guarded.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "LinePassages.h"
 #include "ModelSettings.h"
 #include "Moments.h"
@@ -51,7 +52,7 @@ qint64 usualGreenLap(const TCompetitorInfo &car)
 {
     const qint64 best = car.BestLapTime, last = car.LastLapTime;
     if (HasTime(best))
-        return HasTime(last) && last * 10 <= best * 11 ? last : best;
+        return HasTime(last) && !isFarSlower(last, best) ? last : best;
     // Early in a race there is only the lap before, and for who has just joined the mean of all.
     const bool hasMean = isRace(ShownSession()) && car.Laps > 0;
     for (const qint64 time : {qint64(car.LineLapTime), last, qint64(DefaultLap.LapTime),

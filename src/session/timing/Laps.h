@@ -59,6 +59,11 @@ inline bool isFarSlower(qint64 time, qint64 than)
 {
     return time * 10 > than * 11;
 }
+/// What the car usually needs: its average or, for as long as it has none, its best lap.
+inline qint64 usualLapTime(const TCompetitorInfo &car)
+{
+    return car.RollingAverageTime > 0 ? car.RollingAverageTime : car.BestLapTime;
+}
 /// One or two laps far slower than those around them, as with a stop that nobody has told: it slows
 /// the way in, too. Rain slows more than two, and a caution everybody.
 bool standsOut(const TCompetitorInfo &car, int lap);

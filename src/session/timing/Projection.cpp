@@ -179,9 +179,8 @@ bool wasWarmingUp(const TCompetitorInfo &car, int lap)
 /// In a race a stop, a caution or a red flag since the same line tells nothing of a green lap.
 bool wasHeldUp(const TCompetitorInfo &car)
 {
-    const qint64 usual = car.RollingAverageTime > 0 ? car.RollingAverageTime : car.BestLapTime;
-    return isFlag(SessionRecord.TrackStatus, u"GW") && HasTime(usual)
-        && qint64(car.LineLapTime) * 10 > usual * 11;
+    return isFlag(SessionRecord.TrackStatus, u"GW") && HasTime(usualLapTime(car))
+        && isFarSlower(car.LineLapTime, usualLapTime(car));
 }
 
 /// The time since the same line, 0 = the car wasn't at speed all the way: it was held up, has come
@@ -209,7 +208,7 @@ bool isMeasure(const TCompetitorInfo &car, const TCompetitorInfo *other)
     const qint64 ofClass =
         ClassList.has(car.ClassIndex) ? ClassList[car.ClassIndex].BestLapTime : 0;
     const bool isOthers = HasTime(ofClass) && ofClass < car.BestLapTime;
-    return car.BestLapTime * 10 <= (isOthers ? ofClass : other->BestLapTime) * 11;
+    return !isFarSlower(car.BestLapTime, isOthers ? ofClass : other->BestLapTime);
 }
 
 /// -1 without a lap that was measured up to here.

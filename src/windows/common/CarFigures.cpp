@@ -30,7 +30,7 @@ bool hasLedMostLaps(const TCompetitorInfo &car)
 /// long, and have time for fewer and fewer. Once out again, they have those from then on.
 qint32 lapsLeftAfterStop(const TCompetitorInfo &car, const TSessionInfo &session)
 {
-    const qint64 lapTime = car.RollingAverageTime > 0 ? car.RollingAverageTime : car.BestLapTime;
+    const qint64 lapTime = usualLapTime(car);
     if (isRace(session) || session.TimeLimitSeconds <= 0 || !HasTime(lapTime))
         return car.ProjectedLapsToGo;
     const double start = isInPits(car) || !tellsPitLane(car)
