@@ -34,8 +34,8 @@ struct Clock
     std::optional<DateTime> TargetDateTime;
     bool targetHasDate = false;
     double lastTimeOfDay = 0;
-    /// A target by the session's clock; or the green time from which a guarantee counts.
-    Milliseconds TimeMark{-1}; ///< below 0: none
+    Milliseconds sessionTarget{}; ///< or by the session's clock; 0 = none
+    std::optional<Milliseconds> greenStart; ///< a guarantee counts from this green time on
     std::optional<double> waitingPenalty; ///< seconds, which begin with the next green flag
     Milliseconds GuaranteedGreen{};
     Milliseconds MinPitStopTime{};

@@ -61,7 +61,7 @@ void aimAt(Clock &clock, DateTime target, bool hasDate, double timeOfDay)
     clock.TargetDateTime = target;
     clock.targetHasDate = hasDate;
     clock.lastTimeOfDay = timeOfDay;
-    clock.TimeMark = -1ms;
+    clock.sessionTarget = 0ms;
 }
 
 /// "2:30:00 PM", with or without a date before it. False when it is neither.
@@ -171,7 +171,7 @@ void SetCountdownToClock(Clock &clock, bool)
         QLocale::c().toString(time, u"h:mm:ss AP"_qs));
     if (const std::optional<double> elapsed = typedSeconds(answer)) {
         clock.TargetDateTime.reset();
-        clock.TimeMark = durationOf(*elapsed);
+        clock.sessionTarget = durationOf(*elapsed);
         clock.text.clear(); // of the former target
     } else if (!aimAt(clock, answer)) {
         dialogs().refuse(u"Error setting Target Time, please re-enter"_qs);
@@ -197,8 +197,8 @@ void SetCountDownFromClock(Clock &clock, bool)
 void readCountdown(Clock &clock)
 {
     const TSessionInfo &session = ShownSession();
-    const std::optional<double> seconds = clock.TimeMark > 0ms
-        ? inSeconds(clock.TimeMark) - session.ElapsedSeconds
+    const std::optional<double> seconds = clock.sessionTarget > 0ms
+        ? inSeconds(clock.sessionTarget) - session.ElapsedSeconds
         : secondsLeft(clock, session);
     if (!seconds)
         return;
@@ -242,30 +242,30 @@ void readPenalty(Clock &clock)
 void setGuaranteedGreenTime(Clock &clock, bool byUser)
 {
     const QString name = u"Guaranteed Green Time"_qs;
-    clock.TimeMark = -1ms; // nobody has told one
+    clock.greenStart.reset();
     // The amount isn't kept, so a stored caption must not go on telling it.
     if (byUser || clock.caption.startsWith(name))
         clock.caption = name;
     if (!byUser)
         return;
     if (SessionRecord.GreenTime != 0 || !AreFlagTimesKnown(SessionRecord))
-        clock.TimeMark = askForTime(u"Reset Green Time Start Point"_qs,
-                                    u"Enter the Current Green Time to calculate from."_qs,
-                                    durationOf(secondsUnder(u'G', SessionRecord)), false);
+        clock.greenStart = askForTime(u"Reset Green Time Start Point"_qs,
+                                      u"Enter the Current Green Time to calculate from."_qs,
+                                      durationOf(secondsUnder(u'G', SessionRecord)), false);
     clock.GuaranteedGreen =
         askForTime(name, u"Enter amount of Guaranteed Green Time"_qs, clock.GuaranteedGreen, false);
     if (clock.GuaranteedGreen != 0ms)
         clock.caption += u' ' + durationText(clock.GuaranteedGreen);
-    if (clock.TimeMark > 0ms)
-        clock.caption += u" (initial Green Time: %1)"_qs.arg(durationText(clock.TimeMark));
+    if (clock.greenStart > 0ms)
+        clock.caption += u" (initial Green Time: %1)"_qs.arg(durationText(*clock.greenStart));
 }
 
 void readGuaranteedGreen(Clock &clock)
 {
     const TSessionInfo &session = ShownSession();
-    const Milliseconds start = std::max(0ms, clock.TimeMark);
-    const double run = std::floor(secondsUnder(u'G', session) - inSeconds(start));
-    if (clock.TimeMark < 0ms && !AreFlagTimesKnown(session))
+    const double start = inSeconds(clock.greenStart.value_or(0ms));
+    const double run = std::floor(secondsUnder(u'G', session) - start);
+    if (!clock.greenStart && !AreFlagTimesKnown(session))
         clock.text.clear(); // it would count from when the program joined
     else
         clock.text = clock.GuaranteedGreen == 0ms
