@@ -153,14 +153,13 @@ qint64 drivenSinceLine(const TCompetitorInfo &car, const TSessionInfo &session)
     if (car.PitStopList.isEmpty())
         return all;
     const TSectionTimes &stop = car.PitStopList.last();
-    const bool isTimed = stop.SectionTime > 0 || stopUnderWay(car);
-    const std::optional<qint64> in = isTimed ? pitInTime(stop) : std::nullopt;
-    const std::optional<qint64> time = isTimed ? timeInPitLane(stop) : std::nullopt;
-    if (!in || !time)
+    const std::optional<qint64> in = pitInTime(stop);
+    if (!in || (stop.SectionTime <= 0 && !stopUnderWay(car)))
         return all;
     const RedFlags reds;
     const qint64 start = std::max(*in, endOfLatestLap(car));
-    return all - std::max<qint64>(0, reds.leftOut(*in + *time) - reds.leftOut(start));
+    const qint64 end = *in + timeInPitLane(stop).value_or(0);
+    return all - std::max<qint64>(0, reds.leftOut(end) - reds.leftOut(start));
 }
 
 template <auto field>
