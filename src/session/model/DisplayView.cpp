@@ -27,7 +27,7 @@ bool wasSeenBeginning(const TLapTimes &lap)
         || std::ranges::none_of(lap.Crossings, [](const auto &it) { return it.ElapsedTime > 0; });
 }
 
-/// The mean of the latest laps that ran under green from one line to the other, 0 = none.
+/// The mean of the latest laps at speed that were seen from their beginning on, 0 = none.
 qint32 rollingAverage(const TCompetitorInfo &car)
 {
     const TLapTimesArray &laps = car.LapList;

@@ -4,8 +4,8 @@
 
 /// Bests, averages and comparisons over laps.
 
-/// Laps from this time on are slow ones, which no average counts: MaxLapTime, but never less than
-/// half as long again as the best lap of the car's class.
+/// Laps from this time on are slow ones, which no green average counts: MaxLapTime, but never less
+/// than half as long again as the best lap of the car's class.
 qint64 SlowLapTime(const TCompetitorInfo &Car);
 /// The mean of its laps at speed, 0 = none. The AverageLapTime of the cars comes from
 /// Derived::LapAverages, which LapChanged marks.

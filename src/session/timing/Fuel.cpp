@@ -88,7 +88,7 @@ bool wasUnfollowed(const TCompetitorInfo &car, const TLapTimesArray &laps, int f
 }
 
 /// From the end of one lap to that of the next known one the car took so long that it may have been
-/// in the pits, and nobody followed it.
+/// in the pits, though nobody told a stop.
 bool mayHaveStoppedBetween(const TCompetitorInfo &car, const TLapTimesArray &laps, int from, int to)
 {
     constexpr double UsualPace = 1.03; ///< of the best lap

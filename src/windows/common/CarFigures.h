@@ -11,7 +11,7 @@
 std::optional<qint64> placesGained(const TCompetitorInfo &car); ///< only a race has a grid
 /// Of the list; 0 but in a race.
 qint32 lapsToLeader(const TCompetitorInfo &car, const TSessionInfo &session,
-                    const ListedCars &listed = AllCars);
+                    const ListedCars &listed);
 /// None while the race runs on and nobody could work them out yet, as after joining in its middle.
 std::optional<qint32> lapsToGo(const TCompetitorInfo &car, const TSessionInfo &session);
 /// By how much the last lap was slower than another one.

@@ -17,7 +17,7 @@ struct DriverLaps
     int laps = 0;
     int greenLaps = 0;
     double best = 0; ///< seconds, as the means
-    double meanA = 0; ///< 0 with fewer timed laps than the count
+    double meanA = 0; ///< 0 with fewer laps at speed than the count
     double meanB = 0;
 };
 
