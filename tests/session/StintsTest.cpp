@@ -5,6 +5,7 @@
 #include "Model.h"
 #include "Printing.h"
 #include "SessionLoad.h"
+#include "Silence.h"
 #include "StoreFixture.h"
 
 namespace {
@@ -135,6 +136,38 @@ TEST_F(Stints, endAtAStopThatNoLineHasTold)
     ASSERT_EQ(car.StintList.size(), 2);
     EXPECT_EQ(car.StintList[0].DriverName, u"Smith"_qs);
     EXPECT_EQ(car.StintList[1].StartLap, 4);
+}
+
+/// Where the pit lane is seen, drivers change there, on the grid under the red flag, or while the
+/// feed is silent.
+TEST_F(Stints, areOfTheDriverWhoIsToldLate)
+{
+    car.Location.LastCrossingDateTime = 1;
+    car.LapList.resize(6);
+    const auto drive = [this](int laps, const QString &driver) {
+        car.Laps = laps;
+        car.LapList[laps].ElapsedTime = laps * 100000;
+        cross(laps * 100000 + 1, laps + 1);
+        car.Driver = driver;
+        UpdatePitDriverChange(car);
+        followDriver(car, laps);
+    };
+    UpdateStintRow(car, 0, 1);
+    drive(1, u"Smith"_qs);
+    drive(2, u"Jones"_qs);
+    EXPECT_EQ(stints(), u"Jones 1@0"_qs);
+    EXPECT_EQ(car.LapList[1].Driver, u"Jones"_qs);
+
+    LatestLongSilence = {310000, 350000};
+    drive(3, u"Jones"_qs);
+    drive(4, u"Green"_qs);
+    EXPECT_EQ(stints(), u"Jones 1@0-3@310000, Green 4@350000"_qs);
+
+    FlagPeriods = {{.TrackStatus = u"R"_qs, .StartTime = 420000},
+                   {.TrackStatus = u"G"_qs, .StartTime = 470000}};
+    SessionRecord.ElapsedSeconds = 500;
+    drive(5, u"Brown"_qs);
+    EXPECT_EQ(stints(), u"Jones 1@0-3@310000, Green 4@350000-4@420000, Brown 5@470000"_qs);
 }
 
 TEST_F(Stints, writeNoRowForALapWithoutNews)

@@ -302,8 +302,9 @@ void followFlag(TCompetitorInfo &car, const RMonLap &lap)
         finish(car, lap.number, lap.elapsed, place);
         if (isRace())
             finishCarsAhead(place);
-    } else if (isActive(car) && !isCold(car.TrackStatus)) {
-        StartDriverStint(car);
+    } else if (isActive(car) && !isCold(car.TrackStatus)
+               && (!hasRunningStint(car) || car.Location.LastCrossingDateTime == 0)) {
+        followDriver(car, lap.number); // else its crossing does
     }
 }
 

@@ -3,6 +3,7 @@
 #include "Derived.h"
 #include "Drivers.h"
 #include "FeedNews.h"
+#include "FlagStamps.h"
 #include "Flags.h"
 #include "LapCharts.h"
 #include "LapLog.h"
@@ -13,9 +14,11 @@
 #include "Moments.h"
 #include "Numbers.h"
 #include "PitLane.h"
+#include "RedFlags.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "SessionStore.h"
+#include "Silence.h"
 #include "StintRows.h"
 #include "Vocabulary.h"
 
@@ -189,6 +192,25 @@ bool hasStoppedUnseen(const TCompetitorInfo &car, int lap)
     const TStint &stint = car.StintList.last();
     return stint.StartLap < lap // or it may have begun behind the stop
         || (stint.StartLap == lap && stint.StartTime <= car.LapList[lap - 1].ElapsedTime);
+}
+
+/// Since the end of that lap another driver may have taken over where no line could tell it: from
+/// when to when.
+std::optional<Silence> unseenStop(const TCompetitorInfo &car, int lap, bool isOtherDriver)
+{
+    const qint64 end = lap > 0 ? car.LapList[lap].ElapsedTime : 0;
+    if (hasStoppedUnseen(car, lap))
+        return Silence{end, end};
+    if (!isOtherDriver)
+        return std::nullopt;
+    const qint64 since = std::max<qint64>(end, car.StintList.last().StartTime);
+    if (const qint64 red = endOfLastPeriod(u"R", elapsedNow()); red > since) // it stood on the grid
+        return Silence{red - RedFlags().between(since, red), red};
+    if (LatestLongSilence.start > 0 && LatestLongSilence.end > since)
+        return Silence{std::max(LatestLongSilence.start, since), LatestLongSilence.end};
+    if (!areStopsTold(car) && since == end)
+        return Silence{end, end};
+    return std::nullopt;
 }
 
 /// While the car stands in the pits its last stint is over, and the feed may have told who is next.
@@ -392,11 +414,13 @@ void followDriver(TCompetitorInfo &car, int lap)
     const bool isOther =
         !stint.DriverName.isEmpty() && stint.DriverName != car.Driver && !car.Driver.contains(u'/');
     const int before = latestKnownLap(car, lap - 1);
-    const auto end = before > 0 ? qint32(car.LapList[before].ElapsedTime) : 0;
-    if (hasStoppedUnseen(car, before)
-        || (isOther && !areStopsTold(car) && stint.StartTime <= end)) {
-        CloseStint(car, end, before);
-        UpdateStintRow(car, end, before + 1);
+    if (const std::optional<Silence> stop = unseenStop(car, before, isOther)) {
+        CloseStint(car, qint32(stop->start), before);
+        UpdateStintRow(car, qint32(stop->end), before + 1);
+    } else if (isOther) { // he is told late, or corrected
+        const DynArray<TStint> former = car.StintList.clone();
+        StartDriverStint(car);
+        bookCorrectedStints(car, former);
     } else {
         StartDriverStint(car);
     }
@@ -404,7 +428,9 @@ void followDriver(TCompetitorInfo &car, int lap)
 
 void UpdatePitDriverChange(TCompetitorInfo &Car)
 {
-    if (Car.StintList.isEmpty()) // the first one takes the driver when it opens
+    // The first one takes the driver when it opens. Where stops are told, the way out of the pits
+    // or the next lap records him.
+    if (Car.StintList.isEmpty() || areStopsTold(Car))
         return;
     // Drivers change in the pits: on the first lap out of them the name is only told late.
     const TStint &last = Car.StintList.last();

@@ -32,8 +32,9 @@ void EndStintAtLastLap(TCompetitorInfo &Car);
 void ResumeStint(TCompetitorInfo &Car);
 /// The run is over.
 void EndAllStints();
-/// The car ends a lap: whose stint is running, and since when? The feed may count a stop that no
-/// line has told, or only name the next driver.
+/// The car ends a lap: whose stint is running, and since when? Drivers change in the pits, on the
+/// grid under a red flag, or while the feed is silent. Whose name is told at another time has
+/// driven since the stint began.
 void followDriver(TCompetitorInfo &car, int lap);
 /// The feed named another driver.
 void UpdatePitDriverChange(TCompetitorInfo &Car);
