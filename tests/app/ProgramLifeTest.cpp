@@ -304,7 +304,8 @@ TEST_F(ProgramLifeTest, aDeletedDatabaseIsWrittenAnew)
                        "$G,1,\"12\",1,\"00:01:02.000\"\r\n");
     decodeInput();
     const QString file = SessionDatabase.file();
-    ASSERT_TRUE(QDir(DatabaseFolder).removeRecursively());
+    // The file's log may still be written.
+    ASSERT_TRUE(waitFor([] { return QDir(DatabaseFolder).removeRecursively(); }));
     program().stored.completeDatabase();
     EXPECT_TRUE(waitFor([this] { return program().stored.unwrittenDatabase().isEmpty(); }));
     EXPECT_TRUE(isAnnounced(u"was deleted"_qs));
