@@ -401,6 +401,18 @@ TEST_F(RMonCrossings, followTheCarThroughThePitLane)
     EXPECT_EQ(car().PitStopList[0].SectionTime, 45'000);
 }
 
+TEST_F(RMonCrossings, mayComeBeforeTheNameOfTheNextDriver)
+{
+    const auto name = [](const QByteArray &driver) {
+        return "$A,\"7\",\"7\",1,\"" + driver + "\",\"Lee\",\"\",1";
+    };
+    feed({name("Ann"), crossing("7", "T1", 10'000, "SFT"), crossing("7", "P3", 75'000, "PIP"),
+          crossing("7", "P1", 90'000, "SFP"), crossing("7", "P2", 120'000, "POP"), name("Bo")});
+    ASSERT_EQ(car().StintList.size(), 2);
+    EXPECT_EQ(car().StintList[0].DriverName, u"Ann Lee"_qs);
+    EXPECT_EQ(car().StintList[1].DriverName, u"Bo Lee"_qs);
+}
+
 TEST_F(RMonCrossings, tellOfAWayOutOfThePitsWhoseBeginningNobodySaw)
 {
     decode(heartbeat(300'000));

@@ -428,15 +428,13 @@ void followDriver(TCompetitorInfo &car, int lap)
 
 void UpdatePitDriverChange(TCompetitorInfo &Car)
 {
-    // The first one takes the driver when it opens. Where stops are told, the way out of the pits
-    // or the next lap records him.
-    if (Car.StintList.isEmpty() || areStopsTold(Car))
+    if (Car.StintList.isEmpty()) // the first one takes the driver when it opens
         return;
     // Drivers change in the pits: on the first lap out of them the name is only told late.
     const TStint &last = Car.StintList.last();
     if (!isClosed(last) && (last.DriverName.isEmpty() || Car.CurrentLap <= last.StartLap))
         StartDriverStint(Car);
-    else
+    else if (!areStopsTold(Car)) // else the way out of the pits or the next lap records him
         UpdateStintRow(Car);
 }
 
