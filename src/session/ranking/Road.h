@@ -6,7 +6,8 @@
 #include <span>
 
 /// How far the shown cars are apart on the road now. Whoever wants to know it asks here. Only the
-/// crossings of the two cars answer, in whatever order the feed has told them.
+/// crossings of the two cars answer, in whatever order the feed has told them, and behind the
+/// safety car those of the queue ahead.
 
 /// How long the car needs to where the other one is now, less than a lap; none when nobody knows.
 /// Who stands in the pits counts as if it passed the control line now.
