@@ -143,7 +143,7 @@ TEST_F(Stints, endAtAStopThatNoLineHasTold)
 TEST_F(Stints, areOfTheDriverWhoIsToldLate)
 {
     car.Location.LastCrossingDateTime = 1;
-    car.LapList.resize(6);
+    car.LapList.resize(7);
     const auto drive = [this](int laps, const QString &driver) {
         car.Laps = laps;
         car.LapList[laps].ElapsedTime = laps * 100000;
@@ -168,6 +168,11 @@ TEST_F(Stints, areOfTheDriverWhoIsToldLate)
     SessionRecord.ElapsedSeconds = 500;
     drive(5, u"Brown"_qs);
     EXPECT_EQ(stints(), u"Jones 1@0-3@310000, Green 4@350000-4@420000, Brown 5@470000"_qs);
+
+    LatestLongSilence = {520000, 550000};
+    car.BestLapTime = 95000; // it was too fast for a stop
+    drive(6, u"White"_qs);
+    EXPECT_EQ(stints(), u"Jones 1@0-3@310000, Green 4@350000-4@420000, White 5@470000"_qs);
 }
 
 TEST_F(Stints, writeNoRowForALapWithoutNews)

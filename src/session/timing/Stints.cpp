@@ -14,6 +14,7 @@
 #include "Moments.h"
 #include "Numbers.h"
 #include "PitLane.h"
+#include "PitStops.h"
 #include "RedFlags.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
@@ -194,9 +195,17 @@ bool hasStoppedUnseen(const TCompetitorInfo &car, int lap)
         || (stint.StartLap == lap && stint.StartTime <= car.LapList[lap - 1].ElapsedTime);
 }
 
+/// Since then it took so much longer for so many laps that it may have stopped, as far as its pace
+/// is known.
+bool hadTimeToStop(const TCompetitorInfo &car, qint64 since, int laps)
+{
+    const qint64 usual = usualLapTime(car);
+    return !HasTime(usual) || timeLastSeen(car) - since > laps * usual + timeUnits(ShortestStop);
+}
+
 /// Since the end of that lap another driver may have taken over where no line could tell it: from
-/// when to when.
-std::optional<Silence> unseenStop(const TCompetitorInfo &car, int lap, bool isOtherDriver)
+/// when to when. So many laps have ended since then, with the one that the car is on.
+std::optional<Silence> unseenStop(const TCompetitorInfo &car, int lap, int laps, bool isOtherDriver)
 {
     const qint64 end = lap > 0 ? car.LapList[lap].ElapsedTime : 0;
     if (hasStoppedUnseen(car, lap))
@@ -206,7 +215,8 @@ std::optional<Silence> unseenStop(const TCompetitorInfo &car, int lap, bool isOt
     const qint64 since = std::max<qint64>(end, car.StintList.last().StartTime);
     if (const qint64 red = endOfLastPeriod(u"R", elapsedNow()); red > since) // it stood on the grid
         return Silence{red - RedFlags().between(since, red), red};
-    if (LatestLongSilence.start > 0 && LatestLongSilence.end > since)
+    if (LatestLongSilence.start > 0 && LatestLongSilence.end > since
+        && hadTimeToStop(car, since, laps))
         return Silence{std::max(LatestLongSilence.start, since), LatestLongSilence.end};
     if (!areStopsTold(car) && since == end)
         return Silence{end, end};
@@ -414,7 +424,7 @@ void followDriver(TCompetitorInfo &car, int lap)
     const bool isOther =
         !stint.DriverName.isEmpty() && stint.DriverName != car.Driver && !car.Driver.contains(u'/');
     const int before = latestKnownLap(car, lap - 1);
-    if (const std::optional<Silence> stop = unseenStop(car, before, isOther)) {
+    if (const std::optional<Silence> stop = unseenStop(car, before, lap - before, isOther)) {
         CloseStint(car, qint32(stop->start), before);
         UpdateStintRow(car, qint32(stop->end), before + 1);
     } else if (isOther) { // he is told late, or corrected
