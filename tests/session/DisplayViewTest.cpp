@@ -173,6 +173,10 @@ TEST_F(DisplayView, lapsToGoAreAsFastAsThoseThatWereRaced)
     car.LapList[1].LapTime = 100 * Second;
     for (int lap = 2; lap <= car.Laps; ++lap)
         car.LapList[lap].TrackStatus = u"Y"_qs;
+    car.LapList[1].TrackStatus = PooledText();
+    UpdateDisplaySnapshot(car);
+    EXPECT_EQ(car.ProjectedLapsToGo, 0) << "nobody saw whether lap 1 was raced";
+    car.LapList[1].TrackStatus = u"G"_qs;
     UpdateDisplaySnapshot(car);
     EXPECT_EQ(car.ProjectedLapsToGo, 27) << "a crash in lap 2";
 
@@ -185,6 +189,16 @@ TEST_F(DisplayView, lapsToGoAreAsFastAsThoseThatWereRaced)
     car.Position = 2;
     UpdateDisplaySnapshot(car);
     EXPECT_EQ(car.ProjectedLapsToGo, 0);
+
+    for (int lap = 1; lap <= 8; ++lap)
+        car.LapList[lap] = TLapTimes();
+    car.LapList[9].LapTime = 108 * Second;
+    car.LapList[10].LapTime = 130 * Second;
+    car.LapList[9].TrackStatus = car.LapList[10].TrackStatus = u"Y"_qs;
+    car.LapList[9].LapStatus = u"T"_qs;
+    car.BestLapTime = 100 * Second;
+    UpdateDisplaySnapshot(car);
+    EXPECT_EQ(car.ProjectedLapsToGo, 27) << "joined in a caution that began in lap 9";
 }
 
 TEST_F(DisplayView, aFormerFinishTellsNoLapsToGo)

@@ -76,17 +76,26 @@ bool isTimed(const TSessionInfo &session)
 qint64 bestRacedLap(const TCompetitorInfo &car)
 {
     const TLapTimesArray &laps = car.LapList;
-    qint64 raced = 0, heldUp = 0; // the fastest of each kind
-    for (int lap = 1; lap <= std::min(car.Laps, laps.size() - 1); ++lap) {
+    const int last = std::min(car.Laps, laps.size() - 1);
+    qint64 raced = 0, slow = 0; // the fastest of each kind
+    for (int lap = 1; lap <= last; ++lap) {
         const qint64 time = laps[lap].LapTime;
         if (!HasTime(time) || isPitLap(laps[lap]))
             continue;
-        qint64 &fastest = wasSlowed(laps, lap) || isPitLap(laps[lap - 1]) ? heldUp : raced;
+        const auto wasYellow = [&](int number) { return isFlag(laps[number].TrackStatus, u"Y"); };
+        // One that ended before the program joined may have been behind the safety car, too.
+        const bool mayBeSlow =
+            !isFlag(laps[lap].TrackStatus, u"GYRWK") && lap < last && wasSlowed(laps, lap + 1);
+        const bool isRaced = !wasSlowed(laps, lap) && !mayBeSlow && !isPitLap(laps[lap - 1]);
+        const bool isWhollySlow = wasYellow(lap - 1) && wasYellow(lap);
+        if (!isRaced && !isWhollySlow && time > car.BestLapTime)
+            continue; // it may be nearly as fast as a raced one
+        qint64 &fastest = isRaced ? raced : slow;
         fastest = fastest > 0 ? std::min(fastest, time) : time;
     }
-    // Nobody may have seen the best lap: then it was raced if it is far faster than these.
+    // Nobody may have seen the best lap: then it was raced if it is far faster than the slow ones.
     const bool wasBestRaced =
-        HasTime(car.BestLapTime) && (heldUp == 0 || isFarSlower(heldUp, car.BestLapTime));
+        HasTime(car.BestLapTime) && (slow == 0 || isFarSlower(slow, car.BestLapTime));
     return wasBestRaced ? car.BestLapTime : raced;
 }
 
