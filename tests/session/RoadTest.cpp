@@ -263,6 +263,21 @@ TEST_F(Road, behindTheSafetyCarTheFieldClosesUp)
     EXPECT_NEAR(double(gap(late, next)), 4'300, 100) << "at speed it takes less time";
 }
 
+TEST_F(Road, aLongCautionDoesNotHideHowFastACarIsAtSpeed)
+{
+    TCompetitorInfo &car = start(u"1"_qs, 1'000, 2);
+    SessionRecord.TrackStatus = u"Y"_qs;
+    for (int lap = 3; lap < 10; ++lap) {
+        drive(car, {{60'000, 60'000, 60'000}});
+        car.LapList[lap].TrackStatus = u"Y"_qs;
+    }
+    car.Location.LastCrossingDateTime = 1; // else its average tells
+    setNow(1'441);
+    EXPECT_EQ(roadLap(car), 180'000);
+    SessionRecord.TrackStatus = u"G"_qs;
+    EXPECT_EQ(roadLap(car), 90'000);
+}
+
 TEST_F(Road, whereOnlyLapsAreToldAStopShowsAtTheNextLine)
 {
     TCompetitorInfo &ahead = start(u"1"_qs, 1'000, 0), &us = start(u"2"_qs, 6'000, 0);

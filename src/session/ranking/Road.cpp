@@ -19,7 +19,7 @@ namespace {
 
 constexpr int InPitLane = -2; ///< all its lines; -1 is the control line where the feed tells none
 constexpr double StandsFrom = 1.5; ///< times as long as usual on the way to the next line
-constexpr int LapsBack = 4; ///< so far back a car shows how fast it is
+constexpr int LapsBack = 4; ///< so far back a car shows how fast it is under such a flag
 constexpr double SlowestOutLap = 1.3; ///< times the usual
 constexpr double CatchingUp = 1.2; ///< times as long as usual, until a car has shown it
 constexpr int CaughtUp = 3; ///< seconds behind the car ahead
@@ -80,11 +80,16 @@ public:
         if (!isInPits(car) && IsOverdue(car))
             return; // it stands somewhere
         const int newest = hasFinished(car) ? car.Laps + 1 : car.CurrentLap; // with the way home
-        // Those that nobody saw, as while the program was away, don't count.
-        for (int lap = newest, seen = 0; lap >= 0 && seen <= LapsBack; --lap) {
+        // Those that nobody saw, as while the program was away, don't count. A long caution must
+        // not hide how fast it is at speed.
+        std::array<int, 2> seen{}; // at speed, and behind the safety car
+        for (int lap = newest; lap >= 0 && seen[0] <= LapsBack; --lap) {
+            const bool isSlow = car.LapList.has(lap) && isFlag(car.LapList[lap].TrackStatus, u"Y");
+            if (seen[isSlow] > LapsBack)
+                continue;
             const size_t before = m_passages.size();
             addLap(car, lap);
-            seen += m_passages.size() > before;
+            seen[isSlow] += m_passages.size() > before;
         }
         const int control = TrackRecord.ControlLineIndex;
         if (m_passages.empty() && HasTime(car.LastLapTime)) { // its laps are those of a penalty
