@@ -278,6 +278,23 @@ TEST_F(Road, aLongCautionDoesNotHideHowFastACarIsAtSpeed)
     EXPECT_EQ(roadLap(car), 90'000);
 }
 
+TEST_F(Road, whoStopsBehindTheSafetyCarIsFasterThanTheQueueUntilItReachesIt)
+{
+    TCompetitorInfo &first = start(u"1"_qs, 1'000, 1), &next = start(u"2"_qs, 4'000, 1);
+    TCompetitorInfo &late = start(u"3"_qs, 31'000, 1), &stopped = start(u"4"_qs, 35'000, 1);
+    SessionRecord.TrackStatus = u"Y"_qs;
+    SessionRecord.FlagStartSeconds = 121;
+    for (const auto &[car, t1, t2] :
+         {std::tuple(&first, 122, 176), {&next, 125, 177}, {&late, 151, 187}}) {
+        cross(*car, u"T1"_qs, t1 * 1000);
+        cross(*car, u"T2"_qs, t2 * 1000);
+    }
+    cross(stopped, u"PI"_qs, 160'000);
+    cross(stopped, u"PO"_qs, 200'000);
+    setNow(230);
+    EXPECT_EQ(gap(stopped, late), 84'000) << "as long as that one took until T2";
+}
+
 TEST_F(Road, whereOnlyLapsAreToldAStopShowsAtTheNextLine)
 {
     TCompetitorInfo &ahead = start(u"1"_qs, 1'000, 0), &us = start(u"2"_qs, 6'000, 0);

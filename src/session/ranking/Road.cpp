@@ -302,6 +302,7 @@ bool stands(const TCompetitorInfo &car, const Way &way, qint64 seen)
 struct Section
 {
     qint64 usual = 0; ///< the fastest car's time at speed, 0 = not known
+    qint64 slow = 0; ///< the same behind the safety car
     qint64 start = 0, end = 0; ///< of the latest car on it; while it is there, the expected end
 };
 
@@ -330,7 +331,7 @@ public:
             return;
         std::ranges::sort(cars, {}, [](const Way *way) { return way->newest()->time; });
         collectSections();
-        m_commonPace = commonPace(cars);
+        m_commonPace = commonPace();
         for (Way *way : cars)
             expectAtNextLine(*way);
     }
@@ -345,10 +346,12 @@ private:
                     continue;
                 Section &section = m_sections[{from->line, to->line}];
                 const qint64 time = to->time - from->time;
-                if (!from->isSlow && !to->isSlow && (section.usual == 0 || time < section.usual))
-                    section.usual = time;
+                if (from->isSlow == to->isSlow) {
+                    qint64 &shortest = to->isSlow ? section.slow : section.usual;
+                    shortest = shortest > 0 ? std::min(shortest, time) : time;
+                }
                 if (from->time > section.start)
-                    section = {section.usual, from->time, to->time};
+                    section = {section.usual, section.slow, from->time, to->time};
             }
     }
 
@@ -360,12 +363,13 @@ private:
         const qint64 usual = isKnown ? m_sections[{from->line, to->line}].usual : 0;
         return usual > 0 ? double(to->time - from->time) / double(usual) : 0;
     }
-    double commonPace(const std::vector<Way *> &cars)
+    /// Of cars that have yet to reach the queue, as after a stop: in it all are slower.
+    double commonPace() const
     {
         std::vector<double> paces;
-        for (const Way *way : cars)
-            if (const double pace = paceOf(*way); pace > 0)
-                paces.push_back(pace);
+        for (const auto &[lines, section] : m_sections)
+            if (section.usual > 0 && section.slow > 0)
+                paces.push_back(double(section.slow) / double(section.usual));
         std::ranges::sort(paces);
         return paces.empty() ? CatchingUp : paces[paces.size() / 2];
     }
@@ -386,7 +390,7 @@ private:
             end = std::max(section.end + m_second, endOfSection(last.time, usual, caution, slow));
         }
         end = std::max({end, m_slowUntil, last.time + 1}); // nobody has seen it there yet
-        section = {section.usual, last.time, end};
+        section = {section.usual, section.slow, last.time, end};
         way.next = isSlowNow()
             ? end
             : endOfSection(last.time, double(end - last.time), m_flagStart, usual);
