@@ -2,6 +2,7 @@
 #include "PitStops.h"
 #include "Registry.h"
 #include "ReplayedView.h"
+#include "Restore.h"
 #include "SessionLoad.h"
 #include "SnapshotLoad.h"
 #include "StruckLaps.h"
@@ -317,6 +318,18 @@ TEST_F(TimeGearLaps, countsALongLapAsAStopWhereNoLineTellsOfIt)
     EXPECT_EQ(car().PitStops, 3);
     ASSERT_EQ(car().PitStopList.size(), 1);
     EXPECT_EQ(car().PitStopList[0].Lap, 7);
+}
+
+TEST_F(TimeGearLaps, goOnEndingStintsAfterARestartWhereNoCrossingsAreTold)
+{
+    setLines({u"SF", u"T1"});
+    TrackRecord.ControlLine = u"SF"_qs;
+    drive(4, 600'000);
+    restoreCar(car());
+    take({.key = 5, .lapStatus = "P", .status = "In Pit", .pitStops = "1|5"});
+    take({.key = 6, .laps = 6, .elapsed = 4'200'000, .time = 1'200'000, .pitStops = "1|5"});
+    ASSERT_EQ(car().StintList.size(), 2);
+    EXPECT_EQ(car().StintList[0].EndLap, 5);
 }
 
 TEST_F(TimeGearLaps, tellAStopBeforeTheLapEnds)

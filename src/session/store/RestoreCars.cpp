@@ -117,8 +117,8 @@ void restoreLocation(TCompetitorInfo &car)
         // The session is as old as its latest crossing: it may be in its first lap.
         double &elapsed = SessionRecord.ElapsedSeconds;
         elapsed = std::max(elapsed, double(latest->ElapsedTime) / unitsPerSecond());
-    } else if (!latestCrossing(car, isAtLine)) {
-        putAtEndOfLap(car);
+    } else if (!tellsTotals() && !latestCrossing(car, isAtLine)) {
+        putAtEndOfLap(car); // TimeGear cars are at a line only when it tells so
     }
     car.GapOnTrack = std::max(0, car.GapOnTrack);
     if (car.Laps > 0) {
