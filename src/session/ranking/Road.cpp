@@ -331,7 +331,7 @@ public:
             return;
         std::ranges::sort(cars, {}, [](const Way *way) { return way->newest()->time; });
         collectSections();
-        m_commonPace = commonPace();
+        m_catchingUpPace = catchingUpPace();
         for (Way *way : cars)
             expectAtNextLine(*way);
     }
@@ -351,7 +351,7 @@ private:
                     shortest = shortest > 0 ? std::min(shortest, time) : time;
                 }
                 if (from->time > section.start)
-                    section = {section.usual, section.slow, from->time, to->time};
+                    section.start = from->time, section.end = to->time;
             }
     }
 
@@ -363,8 +363,8 @@ private:
         const qint64 usual = isKnown ? m_sections[{from->line, to->line}].usual : 0;
         return usual > 0 ? double(to->time - from->time) / double(usual) : 0;
     }
-    /// Of cars that have yet to reach the queue, as after a stop: in it all are slower.
-    double commonPace() const
+    /// The same of cars that have yet to reach the queue, as after a stop: in it all are slower.
+    double catchingUpPace() const
     {
         std::vector<double> paces;
         for (const auto &[lines, section] : m_sections)
@@ -385,19 +385,19 @@ private:
         qint64 end = section.end + toCarAhead;
         if (!last.isSlow || toCarAhead > CaughtUp * m_second) { // it is still on its way there
             const double pace = paceOf(way);
-            const double slow = usual * (pace > 0 ? pace : m_commonPace);
+            const double slow = usual * (pace > 0 ? pace : m_catchingUpPace);
             const qint64 caution = last.isSlow ? 0 : m_flagStart;
             end = std::max(section.end + m_second, endOfSection(last.time, usual, caution, slow));
         }
         end = std::max({end, m_slowUntil, last.time + 1}); // nobody has seen it there yet
-        section = {section.usual, section.slow, last.time, end};
+        section.start = last.time, section.end = end;
         way.next = isSlowNow()
             ? end
             : endOfSection(last.time, double(end - last.time), m_flagStart, usual);
     }
 
     std::map<std::pair<int, int>, Section> m_sections; ///< by their lines
-    double m_commonPace = 0;
+    double m_catchingUpPace = 0;
     const qint64 m_second = qint64(unitsPerSecond());
     const qint64 m_flagStart =
         reds.leftOut(qint64(ShownSession().FlagStartSeconds * unitsPerSecond()));
