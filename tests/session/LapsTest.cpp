@@ -67,14 +67,17 @@ TEST(Laps, atSpeedTellThePace)
         {"a stop behind a lap that the server leaves out of the bests", u"300 130Y 95 85 200 92"_qs,
          u"4 6"_qs, u"4 6"_qs},
         {"rain", u"118 90 91 110 111 112"_qs, u"2 3 4 5 6"_qs, u"2 3 4 5 6"_qs},
+        {"rain has just begun, or a driver backs off", u"118 90 90 110"_qs, u"2 3 4"_qs, u"2 3"_qs},
+        {"the same, and then a caution", u"118 90 90 110 130Y"_qs, u"2 3 4"_qs, u"2 3"_qs},
+        {"the same, but it was dry behind the caution", u"118 90 90 110 130Y 120 90 91"_qs,
+         u"2 3 7 8"_qs, u"2 3 7 8"_qs},
+        {"rain, and then a caution", u"118 90 90 110 112 130Y"_qs, u"2 3 4 5"_qs, u"2 3"_qs},
         {"no flags", u"118U 91U 90U 130U 92U"_qs, u"2 3 5"_qs, u"2 3 5"_qs},
     };
     for (const auto &[what, laps, race, practice] : cases) {
         EXPECT_EQ(lapsAtSpeed(laps, u"R"_qs), race) << what;
         EXPECT_EQ(lapsAtSpeed(laps, u"P"_qs), practice) << what;
     }
-    // In the rain the latest lap counts at once where stops are told.
-    EXPECT_EQ(lapsAtSpeed(u"118 90 91 110"_qs, u"R"_qs, true), u"2 3 4"_qs);
     // Without a pit lane the latest lap may be the way into a stop, and so may one before a
     // caution.
     for (const QString &next : {u""_qs, u" 130Y"_qs}) {

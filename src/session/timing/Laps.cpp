@@ -114,12 +114,16 @@ bool standsOut(const TCompetitorInfo &car, int lap)
         return laps.has(other) && isWholeLap(laps[other].LapTime, other == 1 ? car.BestLapTime : 0)
             && isFarSlower(time, laps[other].LapTime);
     };
-    // Laps behind the safety car don't tell whether it would have gone on as slowly. Where stops
-    // are told, a latest lap that is only somewhat slower was wet.
+    // Where it is the latest lap, or a caution follows, nobody knows whether it would have gone on
+    // as slowly. In a race that tells stops, a lap that is only somewhat slower was wet then,
+    // unless it was dry behind the caution; in a practice the driver has backed off.
     const auto isAsSlow = [&](int next) {
-        if (next > car.Laps || !laps.has(next))
-            return tellsPitLane(car) && time * 10 <= car.BestLapTime * 13;
-        return !wasSlowed(laps, next) && !isFarSlowerThan(next);
+        if (next <= car.Laps && laps.has(next) && !wasSlowed(laps, next))
+            return !isFarSlowerThan(next);
+        while (laps.has(next) && wasSlowed(laps, next))
+            ++next;
+        return isRace() && tellsPitLane(car) && time * 10 <= car.BestLapTime * 13
+            && !isFarSlowerThan(next);
     };
     const int before = usualLapBefore(laps, lap);
     const bool isUnseen = lap > 1 && (before < 1 || laps[before].LapTime < 1);
