@@ -94,6 +94,9 @@ TEST_F(PitStopsTest, aStopIsHeldAgainstAUsualLapUnderItsFlag)
     car.LapList[4].LapTime = 42'000;
     fillPitStops(table, {&car});
     EXPECT_EQ(rowsOf(table, {"BaseLap"}), u"42");
+    car.LapList[5].SectionTimes[0].SectionTime = 60'000;
+    fillPitStops(table, {&car});
+    EXPECT_EQ(rowsOf(table, {"BaseLap"}), u"") << "it reached the queue on the way in";
 }
 
 TEST_F(PitStopsTest, noLapTellsTheCostOfAStopDuringWhichTheFlagChanged)

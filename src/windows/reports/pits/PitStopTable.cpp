@@ -109,15 +109,16 @@ LapFlags flagsOfLaps(const TCompetitorInfo &car)
 }
 
 /// Before and after a stop under yellow: who closes up on the way is faster than the queue, and his
-/// laps tell nothing of what the stop has cost.
-bool wasInQueue(const TCompetitorInfo &car, int lap, const LapFlags &flags)
+/// laps tell nothing of what the stop has cost. If the way in took longer than such a lap, he has
+/// reached the queue there.
+bool wasInQueue(const TCompetitorInfo &car, int lap, qint64 wayIn, const LapFlags &flags)
 {
     const auto timeUnderYellow = [&](int number) {
         const bool isYellow = number > 0 && number < int(flags.size()) && flags[number] == u'Y';
         return isYellow ? car.LapList[number].LapTime : 0;
     };
     const auto [least, most] = std::minmax({timeUnderYellow(lap - 1), timeUnderYellow(lap + 2)});
-    return least > 0 && !isFarSlower(most, least);
+    return least > 0 && !isFarSlower(std::max(most, wayIn), least);
 }
 
 /// The time of the nearest lap that was driven under the flag of the stop: no other one tells what
@@ -246,7 +247,8 @@ private:
             writeWithinLap(car, lap);
         writeSections(car, lap);
         const bool isCaution = flagLetter(stop.TrackStatus.text()) == u'Y';
-        if (!changesFlagAround(stop) && (!isCaution || wasInQueue(car, lap, flagsOf(car))))
+        if (!changesFlagAround(stop)
+            && (!isCaution || wasInQueue(car, lap, written(InLap), flagsOf(car))))
             set(BaseLap,
                 m_againstLeader ? leadersLap(car, stop) : baseLapOf(car, stop, flagsOf(car)));
         writeTotals();
@@ -255,10 +257,11 @@ private:
     /// On the way in, in the lane or on the way out: then no lap tells what the stop has cost.
     bool changesFlagAround(const TSectionTimes &stop) const
     {
-        const auto time = [this](Field part) { return inTimeUnits(m_table.real(m_row, part)); };
-        return changesFlag(stop.ElapsedTime - time(PitLane) - time(InLap),
-                           stop.ElapsedTime + time(OutLap));
+        return changesFlag(stop.ElapsedTime - written(PitLane) - written(InLap),
+                           stop.ElapsedTime + written(OutLap));
     }
+
+    qint64 written(Field time) const { return inTimeUnits(m_table.real(m_row, time)); }
 
     void writeMoments(const TSectionTimes &stop, const TCompetitorInfo &car)
     {
