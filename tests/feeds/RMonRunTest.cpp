@@ -160,6 +160,32 @@ TEST_F(RMonRun, ranksItsFormerLapsWhenItTurnsOutToBeARace)
     }
 }
 
+TEST_F(RMonRun, isRankedAsChosenAlsoWhenItIsOverOrRestored)
+{
+    feed({R"($B,1,"Saturday 8 Hour")", R"($C,1,"GT")", R"($A,"7","7",1,"Ann","Lee","",1)",
+          R"($A,"8","8",2,"Bob","Ray","",1)", R"($F,9999,"00:02:00","12:00:01","00:00:01","Green")",
+          R"($G,1,"7",1,"00:01:40")", R"($G,2,"8",1,"00:01:42")",
+          R"($F,9999,"00:00:00","12:03:19","00:03:19","Finish")", R"($G,1,"7",2,"00:03:20")",
+          R"($G,2,"8",2,"00:03:21")", R"($H,1,"8",2,"00:01:39")", R"($H,2,"7",1,"00:01:40")",
+          R"($F,9999,"00:00:00","12:03:25","00:03:25","Finish")"});
+    for (const bool isRestored : {false, true}) {
+        SCOPED_TRACE(isRestored);
+        if (isRestored) {
+            ClearModel();
+            LoadSessionFromDatabase();
+        }
+        const TCompetitorInfo &winner = CompetitorList[FindOrAddCompetitor(u"7"_qs)];
+        for (const bool isRace : {false, true, false}) {
+            m_rmonitor.InputFilters[TRMON::LapRank].checked = isRace;
+            m_rmonitor.ToggleFilters(TRMON::LapRank);
+            EXPECT_EQ(winner.Position, isRace ? 1 : 2);
+            EXPECT_EQ(winner.ClassPosition, isRace ? 1 : 2);
+            EXPECT_EQ(rows(u"SELECT Number, Rank FROM Session ORDER BY Rank"_qs),
+                      isRace ? u"7|1, 8|2"_qs : u"8|1, 7|2"_qs);
+        }
+    }
+}
+
 TEST_F(RMonRun, anotherRunBeginsWithAnEmptySession)
 {
     const QByteArray car = "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1";

@@ -179,8 +179,10 @@ void TRMON::rankAsChosen()
 
 void TRMON::storeChosenType()
 {
-    if (RunNr > 0 && isWritten(SessionInfoTable)) // else it is another session that is shown
-        storeRunType();
+    if (RunNr < 1 || !isWritten(SessionInfoTable)) // it is another session that is shown
+        return;
+    storeRunType();
+    updateResultRows(); // no burst may follow
 }
 
 bool TRMON::leaveRun()

@@ -1,5 +1,6 @@
 #include "RunType.h"
 
+#include "Derived.h"
 #include "DisplayView.h"
 #include "FlagSeconds.h"
 #include "FlagStamps.h"
@@ -60,7 +61,6 @@ void rankStints(TCompetitorInfo &car)
 
 void rankFormerLaps()
 {
-    const LiveScope live;
     takeGridPlaces();
     for (TCompetitorInfo &car : CompetitorList)
         for (TLapTimes &lap : car.LapList)
@@ -87,9 +87,14 @@ void takeRunType(const QString &type)
     SessionRecord.RunType = type;
     if (isRace() == wasRace)
         return;
+    const LiveScope live;
     if (isRace() && !tellsTotals()) // else the feed ranks each lap
         rankFormerLaps();
+    else
+        SortRunningOrder();
     bookFuelOfAllCars(); // a race has pace laps
+    MarkChanged(Derived::ClassLeaders);
+    EnsureAll(); // no record may follow: the run is over, or restored
 }
 
 bool isRunTypeTold()

@@ -65,7 +65,7 @@ void restoreResult(const StoredRow &row, int index)
     if (!row.has("Rank"))
         return;
     row.readIndex("Rank", car.Position, Limits::Positions);
-    car.ToldPosition = car.Position;
+    car.ToldPosition = isRace() ? car.Position : 0; // else it is one by best laps
     if (qint64 laps = 0; row.read("Laps", laps) && laps >= -Limits::Laps && laps <= Limits::Laps)
         car.Laps = qint32(laps); // below 0 with penalty laps
     car.LapsTold = car.Laps; // those laps have their rows
