@@ -143,7 +143,7 @@ TEST_F(Stints, endAtAStopThatNoLineHasTold)
 TEST_F(Stints, areOfTheDriverWhoIsToldLate)
 {
     car.Location.LastCrossingDateTime = 1;
-    car.LapList.resize(7);
+    car.LapList.resize(10);
     const auto drive = [this](int laps, const QString &driver) {
         car.Laps = laps;
         car.LapList[laps].ElapsedTime = laps * 100000;
@@ -158,21 +158,44 @@ TEST_F(Stints, areOfTheDriverWhoIsToldLate)
     EXPECT_EQ(stints(), u"Jones 1@0"_qs);
     EXPECT_EQ(car.LapList[1].Driver, u"Jones"_qs);
 
-    LatestLongSilence = {310000, 350000};
-    drive(3, u"Jones"_qs);
-    drive(4, u"Green"_qs);
-    EXPECT_EQ(stints(), u"Jones 1@0-3@310000, Green 4@350000"_qs);
+    LatestLongSilence = {210000, 250000};
+    drive(3, u"Green"_qs);
+    EXPECT_EQ(stints(), u"Jones 1@0-2@210000, Green 3@250000"_qs);
 
-    FlagPeriods = {{.TrackStatus = u"R"_qs, .StartTime = 420000},
-                   {.TrackStatus = u"G"_qs, .StartTime = 470000}};
-    SessionRecord.ElapsedSeconds = 500;
+    const auto stopField = [](qint32 from, qint32 until) {
+        FlagPeriods = {{.TrackStatus = u"R"_qs, .StartTime = from},
+                       {.TrackStatus = u"G"_qs, .StartTime = until}};
+        SessionRecord.ElapsedSeconds = until / 1000;
+    };
+    stopField(320000, 370000);
+    drive(4, u"Brown"_qs);
+    EXPECT_EQ(stints(), u"Jones 1@0-2@210000, Brown 3@250000"_qs) << "he took over at the stop";
     drive(5, u"Brown"_qs);
-    EXPECT_EQ(stints(), u"Jones 1@0-3@310000, Green 4@350000-4@420000, Brown 5@470000"_qs);
+    stopField(520000, 570000);
+    drive(6, u"Green"_qs);
+    EXPECT_EQ(stints(), u"Jones 1@0-2@210000, Brown 3@250000-5@520000, Green 6@570000"_qs);
 
-    LatestLongSilence = {520000, 550000};
+    drive(7, u"Green"_qs);
+    drive(8, u"Green"_qs);
+    LatestLongSilence = {820000, 850000};
     car.BestLapTime = 95000; // it was too fast for a stop
-    drive(6, u"White"_qs);
-    EXPECT_EQ(stints(), u"Jones 1@0-3@310000, Green 4@350000-4@420000, White 5@470000"_qs);
+    drive(9, u"White"_qs);
+    EXPECT_EQ(stints(), u"Jones 1@0-2@210000, Brown 3@250000-5@520000, White 6@570000"_qs);
+}
+
+/// The line is lost soon behind a stop, until after the next one.
+TEST_F(Stints, endInALongSilenceSoonBehindAStop)
+{
+    car.Location.LastCrossingDateTime = 1;
+    car.LapList.resize(36);
+    car.LapList[11].ElapsedTime = 1'140'000;
+    UpdateStintRow(car, 1'040'000, 11);
+    car.BestLapTime = 98'000;
+    cross(3'640'000, 36);
+    LatestLongSilence = {1'200'000, 3'600'000};
+    car.Driver = u"Jones"_qs;
+    followDriver(car, 35);
+    EXPECT_EQ(stints(), u"Smith 11@1040000-11@1200000, Jones 12@3600000"_qs);
 }
 
 TEST_F(Stints, writeNoRowForALapWithoutNews)

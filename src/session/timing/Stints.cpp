@@ -212,13 +212,17 @@ std::optional<Silence> unseenStop(const TCompetitorInfo &car, int lap, int laps,
         return Silence{end, end};
     if (!isOtherDriver)
         return std::nullopt;
-    const qint64 since = std::max<qint64>(end, car.StintList.last().StartTime);
-    if (const qint64 red = endOfLastPeriod(u"R", elapsedNow()); red > since) // it stood on the grid
+    const TStint &stint = car.StintList.last();
+    const bool areTold = areStopsTold(car);
+    const qint64 since = std::max<qint64>(end, stint.StartTime);
+    // Under red it stood on the grid. But who is named soon after a stop has taken over there.
+    const bool hasJustStopped = areTold && stint.StartLap > 1 && lap < stint.StartLap + 2;
+    if (const qint64 red = endOfLastPeriod(u"R", elapsedNow()); red > since && !hasJustStopped)
         return Silence{red - RedFlags().between(since, red), red};
     if (LatestLongSilence.start > 0 && LatestLongSilence.end > since
         && hadTimeToStop(car, since, laps))
         return Silence{std::max(LatestLongSilence.start, since), LatestLongSilence.end};
-    if (!areStopsTold(car) && since == end)
+    if (!areTold && since == end)
         return Silence{end, end};
     return std::nullopt;
 }
