@@ -10,6 +10,7 @@
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "SessionLoad.h"
+#include "Silence.h"
 
 #include <QTime>
 
@@ -423,6 +424,53 @@ TEST_F(RMonCrossings, tellOfAWayOutOfThePitsWhoseBeginningNobodySaw)
     decode("$G,1,\"7\",1,\"00:01:30.000\"");
     decode(crossing("7", "T2", 200'000));
     EXPECT_TRUE(isOnOutLap(car()));
+}
+
+TEST_F(RMonCrossings, beginAStintAtMostALapAfterAWayOutOfThePitsThatNobodySaw)
+{
+    const struct
+    {
+        const char *what;
+        qint32 lapTime, redUntil;
+        Silence silence;
+        int start; ///< of the stint; the car was last seen in the pits after 90 s
+    } cases[] = {
+        {"it may have left at once", 2'000'000, 0, {}, 90'000},
+        {"a repair", 100'000, 0, {}, 1'900'000},
+        {"a red flag", 100'000, 1'950'000, {}, 1'950'000},
+        {"a lost connection", 100'000, 0, {1'500'000, 1'990'000}, 1'500'000},
+        {"one before it", 100'000, 0, {1'500'000, 1'600'000}, 1'900'000},
+        {"nobody knows how long a lap takes", 0, 0, {}, 90'000},
+    };
+    for (const auto &[what, lapTime, redUntil, silence, start] : cases) {
+        decode(heartbeat(300'000));
+        for (const auto &line :
+             {crossing("7", "T1", 10'000, "SFT"), crossing("7", "T3", 70'000),
+              crossing("7", "P3", 75'000, "PIP"), crossing("7", "P1", 90'000, "SFP")})
+            decode(line);
+        car().BestLapTime = lapTime;
+        LatestLongSilence = silence;
+        FlagPeriods.resize(2);
+        FlagPeriods[0].TrackStatus = u"R"_qs;
+        FlagPeriods[1].StartTime = redUntil;
+        decode(crossing("7", "T3", 2'000'000));
+        ASSERT_EQ(car().StintList.size(), 2) << what;
+        EXPECT_EQ(car().StintList[1].StartTime, start) << what;
+        CompetitorList.clear();
+    }
+}
+
+/// Some servers tell no other line on the track.
+TEST_F(RMonCrossings, beginAStintAtTheControlLineAfterSuchAWayOut)
+{
+    decode(heartbeat(300'000));
+    for (const auto &line : {crossing("7", "T1", 10'000, "SFT"), crossing("7", "P3", 75'000, "PIP"),
+                             crossing("7", "P1", 90'000, "SFP")})
+        decode(line);
+    car().BestLapTime = 100'000;
+    decode(crossing("7", "T1", 2'000'000, "SFT"));
+    ASSERT_EQ(car().StintList.size(), 2);
+    EXPECT_EQ(car().StintList[1].StartTime, 1'900'000);
 }
 
 TEST_F(RMonCrossings, tellThatACarIsOnTheTrackOnItsFirstWayOut)

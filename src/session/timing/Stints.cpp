@@ -285,6 +285,15 @@ bool wasStintSeen(const TCompetitorInfo &car)
         || (laps.has(first + 1) && laps[first + 1].LapTime > 0);
 }
 
+qint32 droveOffAt(const TCompetitorInfo &car, qint64 stood)
+{
+    const qint64 seen = timeLastSeen(car), lap = usualLapTime(car);
+    qint64 earliest = HasTime(lap) ? seen - lap : stood;
+    if (LatestLongSilence.end > earliest)
+        earliest = std::min(earliest, LatestLongSilence.start);
+    return qint32(std::max({stood, earliest, endOfLastPeriod(u"R", seen)}));
+}
+
 void UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap, DateTime StartTOD)
 {
     if ((StartLap == 0 && !Car.StintList.isEmpty()) || isRunOver())
@@ -320,7 +329,7 @@ void StartDriverStint(TCompetitorInfo &Car)
         } else { // it had stalled, or its way out of the pit lane was missed
             const TStint last = Car.StintList.last();
             const qint32 lap = std::max(1, std::min(last.EndLap + 1, Car.CurrentLap));
-            UpdateStintRow(Car, last.EndTime, lap, last.EndTOD);
+            UpdateStintRow(Car, droveOffAt(Car, last.EndTime), lap);
         }
     }
 

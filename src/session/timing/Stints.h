@@ -17,6 +17,9 @@ inline bool isStartLapKnown(const TStint &stint)
 /// Counts the laps of every stint anew. Whoever reads lap counts and averages of stints asks for
 /// Derived::StintStatistics, which does it for all cars.
 void CalcStintStatistics(TCompetitorInfo &Car);
+/// When a car drove off that nobody saw leave: it was last known to stand at that time. It has been
+/// out for a lap at most, unless the feed was silent, and not since before a red flag ended.
+qint32 droveOffAt(const TCompetitorInfo &car, qint64 stood);
 /// Closes the running stint and opens the next.
 void UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime = -1, qint32 StartLap = -1,
                     DateTime StartTOD = -1);
