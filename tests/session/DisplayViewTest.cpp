@@ -201,6 +201,28 @@ TEST_F(DisplayView, lapsToGoAreAsFastAsThoseThatWereRaced)
     EXPECT_EQ(car.ProjectedLapsToGo, 27) << "joined in a caution that began in lap 9";
 }
 
+TEST_F(DisplayView, lapsToGoOfAPracticeAreNoWaysOutOfThePits)
+{
+    SessionRecord.RunType = u"P"_qs;
+    SessionRecord.TimeLimitSeconds = 3600;
+    TCompetitorInfo &car = addRunner(u"7"_qs, 130, 1000);
+    for (TLapTimes &lap : car.LapList)
+        lap.TrackStatus = u"Y"_qs;
+    car.BestLapNumber = 2;
+    car.BestLapTime = 130 * Second;
+    car.LapList[2].ElapsedTime = 400 * Second;
+    FlagPeriods = {{.TrackStatus = u"Y"_qs}};
+    UpdateDisplaySnapshot(car);
+    EXPECT_EQ(car.ProjectedLapsToGo, 0) << "it was never green";
+
+    car.LapList[1].TrackStatus = u"G"_qs;
+    car.LapList[1].LapTime = 300 * Second;
+    car.BestLapTime = car.LapList[2].LapTime = 100 * Second;
+    FlagPeriods[0].StartTime = 390 * Second;
+    UpdateDisplaySnapshot(car);
+    EXPECT_EQ(car.ProjectedLapsToGo, 27) << "a caution in the first flying lap";
+}
+
 TEST_F(DisplayView, aFormerFinishTellsNoLapsToGo)
 {
     const auto addLeader = []() -> TCompetitorInfo & {

@@ -90,7 +90,9 @@ qint64 bestRacedLap(const TCompetitorInfo &car)
         const bool isWhollySlow = wasYellow(lap - 1) && wasYellow(lap);
         if (!isRaced && !isWhollySlow && time > car.BestLapTime)
             continue; // it may be nearly as fast as a raced one
-        qint64 &fastest = isRaced ? raced : slow;
+        // The only green lap of a practice may be the first way out of the pits.
+        const bool isFast = isRaced || (!isWhollySlow && !isRace(ShownSession()));
+        qint64 &fastest = isFast ? raced : slow;
         fastest = fastest > 0 ? std::min(fastest, time) : time;
     }
     // Nobody may have seen the best lap: then it was raced if it is far faster than the slow ones.
