@@ -342,6 +342,10 @@ TEST_F(RoadOrder, aCarThatWasJustSeenInThePitLaneIsNotOverdue)
         SessionRecord.ElapsedSeconds = now;
         EXPECT_EQ(IsOverdue(car), isOverdue) << now;
     }
+    car.LastLapTime = 0; // after a late join
+    EXPECT_FALSE(IsOverdue(car));
+    car.BestLapTime = 90'000;
+    EXPECT_TRUE(IsOverdue(car));
 }
 
 TEST_F(RoadOrder, whoseLapIsToldWithoutItsCrossingIsAtTheControlLine)

@@ -298,7 +298,9 @@ bool IsOverdue(const TCompetitorInfo &Car)
     const qint64 now = roundToInt(session.ElapsedSeconds * unitsPerSecond(session));
     const qint64 seen = std::max<qint64>(timeLastSeen(Car), endOfLastPeriod(u"R", now));
     const int laps = isFlag(session.TrackStatus, u"Y") ? 3 : 2;
-    return Car.LastLapTime > 0 && now - seen > laps * Car.LastLapTime;
+    // Of a car that has stood since before a late join only the best lap is told.
+    const qint64 lapTime = Car.LastLapTime > 0 ? Car.LastLapTime : Car.BestLapTime;
+    return HasTime(lapTime) && now - seen > laps * lapTime;
 }
 
 void SortByLastLap()
