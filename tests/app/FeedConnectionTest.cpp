@@ -1,3 +1,4 @@
+#include "FeedSettings.h"
 #include "FeedSource.h"
 #include "FullDisk.h"
 #include "ProgramTest.h"
@@ -274,6 +275,60 @@ TEST_F(FeedConnectionTest, anotherRunTakesALogOfItsOwn)
     sendAndDecode(client, "$B,7,\"Practice\"\r\n" + first + second);
     EXPECT_EQ(feedOf(u"Race()-Race_(RMON)_2025-06-14.log"_qs).join(), first);
     EXPECT_EQ(feedOf(u"Race()-Race_(RMON)_2025-06-14_2.log"_qs).join(), second);
+}
+
+TEST_F(FeedConnectionTest, anotherRunOfTheSameNumberTakesALogOfItsOwn)
+{
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    const QByteArray race = "$B,7,\"Race\"\r\n$A,\"1\",\"1\",1,\"Ann\",\"Lee\",\"\",1\r\n";
+    sendAndDecode(client,
+                  "$B,7,\"Practice\"\r\n" + heartbeat("Green ") + heartbeat("Finish")
+                      + heartbeat("      "));
+    sendAndDecode(client, race + heartbeat("Green "));
+    EXPECT_EQ(feedOf(u"Race()-Race_(RMON)_2025-06-14.log"_qs).join(), race + heartbeat("Green "));
+}
+
+TEST_F(FeedConnectionTest, entriesThatComeBeforeTheNumberOfTheirRunStandInItsLog)
+{
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    const QByteArray corrected = "$A,\"1\",\"1\",1,\"Ann\",\"Lee\",\"\",1\r\n",
+                     init = "$I,\"10:10:00\",\"14 Jun 25\"\r\n",
+                     car = "$A,\"2\",\"2\",2,\"Jos\xE9\",\"Ray\",\"\",1\r\n",
+                     race = "$B,8,\"Race\"\r\n";
+    sendAndDecode(client, "$B,7,\"Practice\"\r\n" + heartbeat("Finish") + heartbeat("      "));
+    sendAndDecode(client, corrected + init + heartbeat("      ") + car + race);
+    EXPECT_EQ(feedOf(u"Race()-Race_(RMON)_2025-06-14.log"_qs).join(), race + car);
+}
+
+/// Such a server also takes the number back before it closes the run.
+TEST_F(FeedConnectionTest, theLogOfARunPlaysWithItsEntriesAndWithoutAQuestion)
+{
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    const QByteArray unnumbered = "$B,95,\"Heat\"\r\n";
+    const std::pair<QByteArray, QString> runs[] = {
+        {"$B,8,\"Heat\"\r\n", u"Heat()-Test_(RMON)_2025-06-14.log"_qs},
+        {"$B,9,\"Heat\"\r\n", u"Heat()-Test_(RMON)_2025-06-14_2.log"_qs}};
+    for (const auto &[run, log] : runs) {
+        sendAndDecode(client, unnumbered + "$A,\"2\",\"2\",2,\"Bob\",\"Ray\",\"\",1\r\n");
+        sendAndDecode(client, run + heartbeat("Green ") + "$G,1,\"2\",1,\"00:01:40\"\r\n");
+        sendAndDecode(client, heartbeat("Finish"));
+        sendAndDecode(client, unnumbered + heartbeat("      "));
+        sendAndDecode(client, "$G,1,\"2\",2,\"00:03:20\"\r\n"); // corrected
+    }
+    ScriptedDialogs user;
+    PlaybackSpeed = 99;
+    for (const auto &[run, log] : runs) {
+        user.files = {LogFolder + log};
+        program().window.menu.mnuLoadFile.click();
+        program().window.menu.mnuPlay.click();
+        EXPECT_TRUE(waitFor([this] { return !program().playback.isOpen(); }));
+        ASSERT_EQ(CompetitorList.size(), 1);
+        EXPECT_EQ(CompetitorList[0].LastName, u"Ray"_qs);
+        EXPECT_EQ(CompetitorList[0].Laps, 1);
+    }
 }
 
 TEST_F(FeedConnectionTest, anotherCopyInTheFolderDoublesNoLine)

@@ -12,6 +12,7 @@
 #include "ProgramTitle.h"
 #include "ReplayLog.h"
 #include "Replaying.h"
+#include "RunIdentity.h"
 #include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "TextTools.h"
@@ -126,9 +127,12 @@ void FeedLogs::followSession()
 {
     const TSessionInfo &now = SessionRecord;
     const QMutexLocker lock(&m_lock);
+    // A run may lose its number before it is closed.
+    const bool isNumbered = isRunNumber(now.RunNumber, now.SessionCode);
+    const qint32 number = isNumbered ? now.RunNumber : m_session.runNumber;
     if (!m_holdsLines)
         m_session = {LogFolder,       now.EventName, TrackRecord.TrackName, now.RunName,
-                     now.SessionCode, now.Series,    now.TrackStatus,       now.RunNumber};
+                     now.SessionCode, now.Series,    now.TrackStatus,       number};
     m_sessionFilter = SessionFilter;
 }
 
@@ -192,6 +196,12 @@ bool FeedLogs::takesSession(const QString &code) const
     return isRMonitor(code) || passesSessionFilter(code, m_sessionFilter);
 }
 
+bool FeedLogs::isBetweenRuns() const
+{
+    const QMutexLocker lock(&m_lock);
+    return !m_holdsSession && !m_holdsLines;
+}
+
 void FeedLogs::receive(QByteArrayView lines)
 {
     log.write(lines);
@@ -206,16 +216,18 @@ void FeedLogs::passOn(QByteArrayView lines)
     m_program.relay.server.send(lines);
 }
 
-void FeedLogs::announceRun(const AnnouncedRun &former, const AnnouncedRun &run, qsizetype lineSize)
+bool FeedLogs::announceRun(const AnnouncedRun &former, const AnnouncedRun &run, qsizetype lineSize)
 {
     const QMutexLocker lock(&m_lock);
     log.writeLine(u"*** New RunNr: %1->%2, CloseSession @ %3 - Session Finished - %4 ***"_qs.arg(
         QString::number(former.number), QString::number(run.number),
         formatDateTime(u"h:mm:ss.zzz"_qs, now()), sessionOf(former, m_session).fullTitle()));
     const bool heldSession = std::exchange(m_holdsSession, true);
-    m_begun.append({m_receivedBytes + lineSize, heldSession ? log.fileName() : QString()});
+    const QString file = log.fileName();
+    m_begun.append({m_receivedBytes + lineSize, heldSession ? file : QString()});
     const LoggedSession session = sessionOf(run, m_session);
     open(session, session.log());
+    return log.fileName() != file;
 }
 
 qint64 FeedLogs::decodedBytes()

@@ -38,9 +38,11 @@ public:
 
     // From any thread
     void receive(QByteArrayView lines); ///< into the log first, then InputBuffer and relay
-    /// The next line, which has this size, is the first of another run.
-    void announceRun(const AnnouncedRun &former, const AnnouncedRun &run, qsizetype lineSize);
+    /// The next line, which has this size, is the first of another run. False when that goes on in
+    /// the same log.
+    bool announceRun(const AnnouncedRun &former, const AnnouncedRun &run, qsizetype lineSize);
     bool takesSession(const QString &code) const; ///< the user's filter lets it through
+    bool isBetweenRuns() const; ///< the former one was closed
     /// A record of the program in the form of the feed's: "Connected", "Closed", ...
     void writeStatus(const QString &status);
     /// The decoders hear of it in their turn, and so do those of the relay's clients.

@@ -1,5 +1,6 @@
 #include "FeedReceiver.h"
 
+#include "AnsiText.h"
 #include "DateTimes.h"
 #include "DebugLog.h"
 #include "FeedConnection.h"
@@ -17,14 +18,6 @@ constexpr qsizetype MostWaiting = 200 << 20;
 
 /// Bytes that are passed on at once. The UI thread may wait for that.
 constexpr qint64 LargestPiece = 1 << 20;
-
-/// Only a change between two runs begins a log. Some servers give the runs of a day one number.
-bool isChange(const AnnouncedRun &from, const AnnouncedRun &to)
-{
-    const bool isOtherCode = !from.sessionCode.isEmpty() && !to.sessionCode.isEmpty()
-        && from.sessionCode != to.sessionCode;
-    return from.number > 0 && !to.isNone() && (from.number != to.number || isOtherCode);
-}
 
 } // namespace
 
@@ -137,20 +130,54 @@ void FeedReceiver::receive()
     m_received.remove(0, end);
 }
 
+/// Only a change between two runs begins a log. Some servers give the runs of a day one number:
+/// there another name does, once the former run was closed.
+bool FeedReceiver::beginsLog(const AnnouncedRun &run, const AnnouncedRun &former) const
+{
+    if (run.isNone() || run.eventName.isEmpty() || former.number < 1)
+        return false;
+    const bool isOtherCode = !former.sessionCode.isEmpty() && !run.sessionCode.isEmpty()
+        && former.sessionCode != run.sessionCode;
+    return run.number != former.number || isOtherCode
+        || (run.eventName != former.eventName && m_logs.isBetweenRuns());
+}
+
+/// Until a run has its number the records may be its own.
+void FeedReceiver::keepEntry(QByteArrayView line)
+{
+    if (line.startsWith("$I")) {
+        m_nextRun.clear(); // what came before corrects the finished run
+        m_isBetweenRuns = true;
+    }
+    if (!m_isBetweenRuns || line.size() < 3)
+        return;
+    const QString record = fromAnsi(line.trimmed());
+    m_nextRun.keep(record, record.contains(u'\t') ? u'\t' : u',', true);
+}
+
 void FeedReceiver::passOn(QByteArrayView lines)
 {
     qsizetype passed = 0;
     for (qsizetype begin = 0, end = 0; begin < lines.size(); begin = end) {
         end = lines.indexOf('\n', begin) + 1;
-        const std::optional<AnnouncedRun> run = readRun(lines.sliced(begin, end - begin));
-        if (!run || !m_logs.takesSession(run->sessionCode))
+        const QByteArrayView line = lines.sliced(begin, end - begin);
+        const std::optional<AnnouncedRun> run = readRun(line);
+        if (!run || !m_logs.takesSession(run->sessionCode)) {
+            keepEntry(line);
             continue;
+        }
         const AnnouncedRun former = std::exchange(m_lastRun, *run);
-        if (!isChange(former, *run) || run->eventName.isEmpty())
+        m_isBetweenRuns = run->isNone();
+        const QStringList entries = m_isBetweenRuns ? QStringList() : m_nextRun.take();
+        if (!beginsLog(*run, former))
             continue;
         m_logs.receive(lines.sliced(passed, begin - passed));
-        m_logs.announceRun(former, *run, end - begin);
-        passed = begin;
+        const bool isOtherLog = m_logs.announceRun(former, *run, line.size());
+        m_logs.receive(line);
+        if (isOtherLog)
+            for (const QString &entry : entries)
+                m_logs.log.writeLine(entry);
+        passed = end;
     }
     m_logs.receive(lines.sliced(passed));
 }

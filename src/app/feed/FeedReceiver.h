@@ -1,6 +1,7 @@
 #pragma once
 
 #include "FeedLogs.h"
+#include "NextRun.h"
 
 #include <QTcpSocket>
 #include <QTimer>
@@ -26,6 +27,8 @@ private:
     void takeState(QAbstractSocket::SocketState state);
     void receive();
     void passOn(QByteArrayView lines); ///< whole ones
+    void keepEntry(QByteArrayView line);
+    bool beginsLog(const AnnouncedRun &run, const AnnouncedRun &former) const;
 
     FeedConnection &m_connection;
     FeedLogs &m_logs;
@@ -36,4 +39,6 @@ private:
     QByteArray m_received; ///< with the part of a line at its end
     bool m_skipsRest = false; ///< of a line that was cut
     AnnouncedRun m_lastRun; ///< at first that of the session that is there
+    NextRun m_nextRun; ///< told before it has its number, and so its log
+    bool m_isBetweenRuns = false;
 };
