@@ -253,7 +253,14 @@ TEST_F(ProgramLifeTest, whatAFullDiskHasRefusedFollows)
 
 TEST_F(ProgramLifeTest, aRunThatEndedOnAFullDiskIsCompletedBeforeTheNext)
 {
-    for (const bool isCleared : {false, true}) {
+    const QByteArray next = "$B,8,\"Race 2\"\r\n",
+                     ofOtherServer = "$R\xA6N\xA6"
+                                     "8\xA6RAC2\xA6"
+                                     "Event\xA6"
+                                     "Ev\xA6Race 2\xA6R\xA6"
+                                     "684D4A00\r\n";
+    for (const auto &[isCleared, run] :
+         {std::pair(false, next), {true, next}, {false, ofOtherServer}}) {
         start();
         race();
         const QString file = SessionDatabase.file();
@@ -265,9 +272,10 @@ TEST_F(ProgramLifeTest, aRunThatEndedOnAFullDiskIsCompletedBeforeTheNext)
         }
         if (isCleared) // before the next try
             program().session.ClearData();
-        InputBuffer.append("$B,8,\"Race 2\"\r\n");
+        program().input.serverChanged();
+        InputBuffer.append(run);
         decodeInput();
-        EXPECT_EQ(examineDatabase(file).laps, 1) << isCleared;
+        EXPECT_EQ(examineDatabase(file).laps, 1) << isCleared << run.data();
         EXPECT_FALSE(isAnnounced(u"is not complete"_qs));
         m_program.reset();
         CloseSessionDatabase();

@@ -77,12 +77,39 @@ TEST_P(BothFormats, aServerOfTheOtherFormatBeginsANewRunThoughItsNumberIsTheSame
     const auto best = bestLap();
     int cleared = 0;
     host().sessionCleared = [&cleared] { ++cleared; };
+    int closed = 0;
+    host().closeSession = [&] {
+        ++closed;
+        EXPECT_EQ(bestLap(), best) << "it is saved in its own time units";
+    };
+    SessionRecord.TrackStatus = u"G"_qs; // it isn't over yet
     serve<feed::TimeGearEncoder>();
     EXPECT_EQ(cleared, 1);
     EXPECT_EQ(bestLap(), best);
+    SessionRecord.TrackStatus = u"G"_qs;
     serve<feed::RMonitorEncoder>();
     EXPECT_EQ(cleared, 2);
+    EXPECT_EQ(closed, 2);
     EXPECT_EQ(bestLap(), best);
     serve<feed::RMonitorEncoder>();
     EXPECT_EQ(cleared, 2) << "the same format";
+}
+
+TEST_P(BothFormats, aServerOfTheOtherFormatNeedNotNameItsRun)
+{
+    const auto tablesOfUnnamed = [this] {
+        m_pass.serverChanged();
+        feed::EventOptions event = GetParam();
+        event.without = {"B"};
+        feed::FeedSource source(event, std::make_unique<feed::RMonitorEncoder>());
+        while (!source.isOver())
+            InputBuffer.append(source.next());
+        m_pass.run(60000);
+        return tables();
+    };
+    const QStringList alone = tablesOfUnnamed();
+    race<feed::RMonitorEncoder>();
+    feed({"$B,95,\"Race 2\""}); // the next one is loaded
+    serve<feed::TimeGearEncoder>();
+    EXPECT_EQ(tablesOfUnnamed(), alone);
 }

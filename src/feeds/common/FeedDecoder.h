@@ -15,6 +15,8 @@ public:
     virtual void ProcessInput(QByteArrayView line) = 0;
     /// The server tells from now on what it has, which may be another run.
     virtual void connectionBegins() {}
+    /// So does another server, which knows nothing of the runs that the former one has told.
+    virtual void serverChanges() {}
     /// Its run is there, but from a file. The lines that wait may be of any moment that it has.
     virtual void sessionReplaced(const LineBuffer &) {}
 };

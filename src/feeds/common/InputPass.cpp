@@ -4,6 +4,7 @@
 #include "DisplayView.h"
 #include "Fuel.h"
 #include "Guarded.h"
+#include "Host.h"
 #include "MissingDatabase.h"
 #include "Model.h"
 #include "Moments.h"
@@ -173,8 +174,13 @@ void InputPass::noteFormat(LineFormat format)
         return;
     if (std::exchange(m_isNewServer, false) && !m_formats.empty() && !m_formats.contains(format)) {
         const LiveScope live;
-        if (SessionRecord.RunNumber > 0)
-            SessionRecord.RunNumber = ForeignRun;
+        if (!CompetitorList.isEmpty() && host().mayBeginRun()) {
+            leaveSession();
+            SessionRecord.RunNumber = 0;
+            SessionRecord.EventName.clear();
+        }
+        m_rmonitor.serverChanges();
+        m_timegear.serverChanges();
         m_formats.clear();
     }
     m_formats.insert(format);
@@ -219,4 +225,13 @@ bool InputPass::run(int milliseconds, const std::function<bool(const Result &)> 
         m_endTime += timer.elapsed();
     }
     return !more;
+}
+
+void leaveSession()
+{
+    guarded("EndAllStints", EndAllStints);
+    finishBurst();
+    if (isFlag(SessionRecord.TrackStatus, u"KGYRW"))
+        host().closeSession();
+    ClearSession();
 }

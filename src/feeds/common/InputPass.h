@@ -6,12 +6,8 @@
 #include <QByteArray>
 
 #include <functional>
-#include <limits>
 #include <memory>
 #include <set>
-
-/// The number of a run of which no feed tells any more.
-inline constexpr qint32 ForeignRun = std::numeric_limits<qint32>::max();
 
 /// Takes the lines of InputBuffer to the decoders, each to the one that speaks its format.
 class InputPass
@@ -32,7 +28,8 @@ public:
     /// Decodes one line that does not come from the feed.
     Result decode(QByteArrayView line);
 
-    /// When the new server speaks another format, its run is another one, whatever its number.
+    /// When the new server speaks another format, its run is another one, whatever it is called,
+    /// and counts in other time units: the present one is left with its first line.
     void serverChanged();
 
     /// The run in memory has this file from an earlier start of the program. The session takes what
@@ -72,6 +69,8 @@ private:
 /// What belongs to the session after a burst, with or without windows: lap chart, laps and time to
 /// go, fuel windows, last running car, qualifying order.
 void finishBurst();
+/// For another run. One that is not over yet is closed as it stands.
+void leaveSession();
 /// The rows of a burst could not be written, and what the session has of them is not stored yet.
 bool areRowsUnwritten();
 void writeRowsAgain(); ///< at once; every burst tries it, too

@@ -204,6 +204,12 @@ void TRMON::connectionBegins()
     m_opening->hasHeartbeat = !CompetitorList.isEmpty() && SessionRecord.CurrentDateTime <= 0;
 }
 
+void TRMON::serverChanges()
+{
+    followFeed();
+    connectionBegins();
+}
+
 bool TRMON::opensWithGrid() const
 {
     NextRun grid;

@@ -108,6 +108,7 @@ public:
     void storeChosenType(); ///< the user has told what the run is
     void ProcessInput(QByteArrayView line) override;
     void connectionBegins() override;
+    void serverChanges() override;
     void InitSessionDefaults();
     /// Times the cars' last crossings anew from the start of the session.
     void UpdateElapsedTime();

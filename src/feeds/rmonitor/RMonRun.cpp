@@ -101,8 +101,7 @@ void TRMON::DecodeRunDescription(const QString &packet)
     TSessionInfo &session = SessionRecord;
     const bool hasSameNumber = number == session.RunNumber;
     if (!isOverridden) {
-        const bool isNews = packet != LastRunPacket || session.RunNumber == ForeignRun;
-        if (isNews && !beginRun(number, description))
+        if (packet != LastRunPacket && !beginRun(number, description))
             return;
         session.SessionCode = u"RMON"_qs;
     }

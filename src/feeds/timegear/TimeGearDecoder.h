@@ -97,6 +97,7 @@ public:
     /// A number of the series records: decimal from protocol 1.5.3 on. A text that is none leaves
     /// the value alone and gives false.
     bool toFeedInt(QStringView text, qint32 &value) const;
+    void serverChanges() override { followFeed(); }
     void sessionReplaced(const LineBuffer &waiting) override;
     bool isRetelling() const { return m_retelling.isUnderWay(); }
     /// Another feed follows; what is remembered of this one.

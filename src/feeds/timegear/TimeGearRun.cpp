@@ -1,4 +1,3 @@
-#include "ClearSession.h"
 #include "Guarded.h"
 #include "Host.h"
 #include "InputPass.h"
@@ -8,7 +7,6 @@
 #include "RunIdentity.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
-#include "Stints.h"
 #include "TextLiterals.h"
 #include "TimeGearCars.h"
 #include "TimeGearDecoder.h"
@@ -83,12 +81,8 @@ bool isOtherRun(const Run &run, std::optional<qint32> formerStart)
 void leaveFormerRun()
 {
     TSessionInfo &session = SessionRecord;
-    guarded("EndAllStints", EndAllStints);
-    finishBurst();
-    if (isFlag(session.TrackStatus, u"KGYRW"))
-        host().closeSession();
     const QString code = session.SessionCode;
-    ClearSession();
+    leaveSession();
     session.SessionCode = code;
     session.Series = u"Series"_qs;
 }

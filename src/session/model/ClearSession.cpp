@@ -54,6 +54,7 @@ void clearTrack()
     track.TimeLineText.clear();
     track.SectionCount = track.LapSectionCount = track.SplitSectionCount = track.TrapCount = 0;
     track.ControlLineIndex = track.PitControlLineIndex = 0;
+    track.MinimumLapTime = 0; // in time units, which the next run may not share
     track.OutLapSectionIndex = track.InLapSectionIndex = -1;
     PitInLineIndex = PitOutLineIndex = PitSectionIndex = -1;
     track.MapDefined = track.IsOval = false;
