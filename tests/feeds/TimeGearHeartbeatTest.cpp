@@ -102,6 +102,19 @@ TEST_F(TimeGearHeartbeat, countsTheLapsOfARace)
     }
 }
 
+TEST_F(TimeGearHeartbeat, mayTellTheEndOfARaceByMistake)
+{
+    TCompetitorInfo &leader = CompetitorList[FindOrAddCompetitor(u"7"_qs, -1, true)];
+    leader.Laps = 10;
+    leader.ElapsedTime = 1'000;
+    int seconds = 1000;
+    for (const char *flag : {"G", "W", "G", "K", "Y"}) {
+        beat(seconds += 5, flag, "|0|" + hex(600 * 10000));
+        finishBurst();
+        EXPECT_EQ(SessionRecord.RaceLaps, *flag == 'W' ? 11 : *flag == 'K' ? 10 : 0) << flag;
+    }
+}
+
 TEST_F(TimeGearHeartbeat, warnsOnceOfAComputerClockThatIsBehind)
 {
     int warnings = 0;
