@@ -108,10 +108,11 @@ TEST_F(TimeGearHeartbeat, mayTellTheEndOfARaceByMistake)
     leader.Laps = 10;
     leader.ElapsedTime = 1'000;
     int seconds = 1000;
-    for (const char *flag : {"G", "W", "G", "K", "Y"}) {
+    for (const char *flag : {"G", "W", "G", "K", "Y", "K", "U", "G"}) {
         beat(seconds += 5, flag, "|0|" + hex(600 * 10000));
         finishBurst();
-        EXPECT_EQ(SessionRecord.RaceLaps, *flag == 'W' ? 11 : *flag == 'K' ? 10 : 0) << flag;
+        const bool isEnding = *flag == 'K' || *flag == 'U';
+        EXPECT_EQ(SessionRecord.RaceLaps, *flag == 'W' ? 11 : isEnding ? 10 : 0) << flag;
     }
 }
 
@@ -230,6 +231,26 @@ TEST_F(TimeGearHeartbeat, maySayTheFormerFlagOnceMore)
     EXPECT_EQ(FlagPeriods.size(), 2);
     beat(13, "G");
     EXPECT_EQ(SessionRecord.TrackStatus, u"G"_qs);
+}
+
+TEST_F(TimeGearHeartbeat, tellsSinceWhenAFlagIsOutThatChangedBeforeTheSessionWasRestored)
+{
+    for (const QString &run : {u"R"_qs, u"P"_qs}) {
+        SCOPED_TRACE(run.toStdString());
+        TearDown();
+        SetUp();
+        SessionRecord.RunType = run;
+        beat(10, "G");
+        flag("G", 0, 0);
+        beat(20, "R");
+        flag("R", 10, 0);
+        m_timegear.sessionReplaced(InputBuffer);
+        flag("Y", 10, 30, 20); // told once
+        beat(90, "Y");
+        EXPECT_EQ(SessionRecord.YellowTime, 30);
+        ASSERT_EQ(FlagPeriods.size(), 3);
+        EXPECT_EQ(FlagPeriods[2].StartTime, 90 * 10'000);
+    }
 }
 
 TEST_F(TimeGearHeartbeat, aRunThatIsOverIsRepeatedWithItsLastFlagRecord)

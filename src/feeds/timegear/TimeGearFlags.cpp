@@ -156,8 +156,10 @@ void changeFlag(const QString &flag)
             MarkChanged(Derived::ClassLeaders); // who is a lap down stays so
             EndAllStints();
         }
-        if (isFlag(session.TrackStatus, u"WKC") && isFlag(flag, u"GYR"))
-            session.RaceLaps = session.ScheduledLaps; // the race goes on: its end was a mistake
+        const auto isRacing = [](const QString &flag) { return isFlag(flag, u"GYR"); };
+        if (isRacing(session.PreviousTrackStatus) && !isRacing(session.TrackStatus)
+            && isRacing(flag))
+            session.RaceLaps = session.ScheduledLaps; // its end was a mistake
         session.FlagStartSeconds = session.ElapsedSeconds;
         if (isRace(session) && (next == u'G' || next == u'Y'))
             session.PitLaneStatus = next == u'G' ? u'U' : u'C';

@@ -158,13 +158,15 @@ void TTimeGear::setSessionClock(double seconds)
     constexpr double Slack = 1.5; // the time of day has whole seconds
     TSessionInfo &session = SessionRecord;
     const bool isFirst = m_clockLag == 0 && session.ElapsedSeconds == 0;
-    if (isFirst) { // a flag that was told before has been out for an unknown time
+    // A flag that was told before has been out for an unknown time.
+    const bool isFlagOlder = isFirst || (m_clockLag == 0 && m_isFlagNew);
+    if (isFlagOlder)
         session.FlagStartSeconds = seconds;
+    if (isFirst)
         session.JoinedSeconds = seconds > LateStart ? seconds : 0;
-    }
     const bool isSetBack = seconds + Slack < session.ElapsedSeconds;
     setElapsedSeconds(seconds);
-    if (isFirst && !FlagPeriods.isEmpty())
+    if (isFlagOlder && !FlagPeriods.isEmpty())
         updateFlagPeriod();
     const double lag = session.CurrentDateTime * SecondsPerDay - seconds;
     const double behind = lag - m_clockLag;
@@ -180,6 +182,7 @@ void TTimeGear::sessionReplaced(const LineBuffer &waiting)
 {
     m_drivers.clear(); // the entries of the file tell what they were
     m_clockLag = 0; // before the start it was another one
+    m_isFlagNew = false;
     m_retelling.sessionReplaced();
     const QByteArray next = waiting.find("$H\xA6");
     if (next.isEmpty())
