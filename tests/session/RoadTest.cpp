@@ -146,6 +146,27 @@ TEST_F(Road, whoIsSlowOnItsWayOutOfThePitsIsSoUntilTheControlLine)
     EXPECT_EQ(gap(car, standing), 80'000);
 }
 
+TEST_F(Road, whenRainBeginsEverybodyIsSlower)
+{
+    for (int number = 0; number < 5; ++number) {
+        TCompetitorInfo &car = start(QString::number(number), 1'000 + number * 7'000, 2);
+        cross(car, u"T1"_qs, car.Location.LastCrossingTime + 36'000);
+    }
+    cross(CompetitorList[0], u"T2"_qs, 253'000);
+    setNow(260);
+    EXPECT_EQ(gap(CompetitorList[4], CompetitorList[0]), 28'000) << "it takes 36 s to T2, too";
+    SessionRecord.RunType = u"P"_qs;
+    EXPECT_EQ(gap(CompetitorList[4], CompetitorList[0]), 25'000) << "the others have backed off";
+    SessionRecord.RunType = u"R"_qs;
+    SessionRecord.TrackStatus = u"K"_qs;
+    EXPECT_EQ(gap(CompetitorList[4], CompetitorList[0]), 25'000) << "the others roll home";
+    SessionRecord.TrackStatus = u"G"_qs;
+    FlagPeriods = {{.TrackStatus = u"G"_qs},
+                   {.TrackStatus = u"Y"_qs, .StartTime = 210'000},
+                   {.TrackStatus = u"G"_qs, .StartTime = 216'000}};
+    EXPECT_EQ(gap(CompetitorList[4], CompetitorList[0]), 25'000) << "that was a short caution";
+}
+
 TEST_F(Road, aStopEndsBetweenTheCarsThatComeByMeanwhile)
 {
     const TCompetitorInfo &us = start(u"1"_qs, 61'000, 2), &ahead = start(u"2"_qs, 41'000, 2);

@@ -3,6 +3,7 @@
 #include "CarPositions.h"
 #include "Derived.h"
 #include "DisplayView.h"
+#include "FlagStamps.h"
 #include "InsertionOrder.h"
 #include "Laps.h"
 #include "ModelSettings.h"
@@ -26,6 +27,8 @@ constexpr int CaughtUp = 3; ///< seconds behind the car ahead
 constexpr qint64 Now = std::numeric_limits<qint64>::max();
 
 RedFlags reds;
+/// How many times as long as lately most cars take now, as when rain begins in a race.
+double fieldPace = 1;
 
 bool isSlowNow()
 {
@@ -157,7 +160,18 @@ public:
     qint64 next = 0;
 
     /// How many times as long as usual it takes in this lap.
-    double pace() const { return isSlowNow() ? 1 : m_outLapPace; }
+    double pace() const { return isSlowNow() ? 1 : std::max(m_outLapPace, fieldPace); }
+    /// The same to its newest line, 0 = not known. Until that time a flag has slowed everybody.
+    double latestPace(qint64 slowUntil) const
+    {
+        if (m_passages.size() < 2 || newest()->time == Now)
+            return 0;
+        const Place to = newest(), from = to + 1;
+        if (from->line == InPitLane || from->time <= slowUntil)
+            return 0;
+        const qint64 usual = timeBetween(from->line, to->line, false);
+        return usual > 0 ? double(to->time - from->time) / double(usual) : 0;
+    }
 
 private:
     void add(int line, qint64 time, const QString &flag)
@@ -294,6 +308,23 @@ bool stands(const TCompetitorInfo &car, const Way &way, qint64 seen)
     return isSlowInSection(car, StandsFrom)
         || (halfLap > 0 && !hasFinished(car)
             && double(seen - way.newest()->time) > StandsFrom * double(unseen));
+}
+
+double paceOfField()
+{
+    constexpr size_t Fewest = 5; ///< cars
+    const TSessionInfo &session = ShownSession();
+    // Elsewhere many back off while others are on a fast lap, and who has finished rolls home.
+    if (!isRace(session) || !isRunOn(session.TrackStatus))
+        return 1;
+    // A short caution may lie between two lines.
+    const qint64 slowUntil = reds.leftOut(endOfLastPeriod(u"RY", elapsedNow(session)));
+    std::vector<double> paces;
+    for (const Way &way : ways)
+        if (const double pace = way.latestPace(slowUntil); pace > 0)
+            paces.push_back(pace);
+    std::ranges::sort(paces);
+    return paces.size() < Fewest ? 1 : std::clamp(paces[paces.size() / 2], 1.0, StandsFrom);
 }
 
 // Behind the safety car
@@ -482,6 +513,7 @@ void CollectWays()
     ways.clear();
     for (const TCompetitorInfo &car : DisplayCompetitors())
         ways.emplace_back(car);
+    fieldPace = paceOfField();
     ClosingField().expect();
 }
 

@@ -6,8 +6,9 @@
 #include <span>
 
 /// How far the shown cars are apart on the road now. Whoever wants to know it asks here. Only the
-/// crossings of the two cars answer, in whatever order the feed has told them, and behind the
-/// safety car those of the queue ahead.
+/// crossings of the two cars answer, in whatever order the feed has told them. Behind the safety
+/// car those of the queue ahead tell, too, how fast a car gets on, and so do the field's in a race
+/// when rain begins.
 
 /// How long the car needs to where the other one is now, less than a lap; none when nobody knows.
 /// Who stands in the pits counts as if it passed the control line now.
