@@ -51,8 +51,11 @@ bool runsUnderGreen(const TCompetitorInfo &car)
 qint64 usualGreenLap(const TCompetitorInfo &car)
 {
     const qint64 best = car.BestLapTime, last = car.LastLapTime;
-    if (HasTime(best))
-        return HasTime(last) && !isFarSlower(last, best) ? last : best;
+    if (HasTime(best)) {
+        // In the rain all laps are far slower.
+        const bool isUsual = !isFarSlower(last, best) || wasAtSpeed(car, car.Laps);
+        return HasTime(last) && isUsual ? last : best;
+    }
     // Early in a race there is only the lap before, and for who has just joined the mean of all.
     const bool hasMean = isRace(ShownSession()) && car.Laps > 0;
     for (const qint64 time : {qint64(car.LineLapTime), last, qint64(DefaultLap.LapTime),

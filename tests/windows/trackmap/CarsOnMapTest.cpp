@@ -83,10 +83,17 @@ TEST_F(CarsOnMap, OutsideTheLapsSectionsACarDrivesAsInItsLapsUnlessItWasMeasured
     TCompetitorInfo &car = carAt(u"7"_qs, 1000);
     DefaultLap = CautionLap = lapOf({0, 44'739}); // caution speed, until somebody has been measured
     DefaultLap.LapTime = 75'000;
+    car.Laps = 5;
+    car.LapList.resize(6);
+    for (TLapTimes &lap : car.LapList)
+        lap.LapTime = 75'000; // in the rain
     int clock = 0;
-    for (const auto &[lapTime, measured, speed] :
-         {std::tuple(0, 0, 40), {60'000, 0, 50}, {60'000, 40'000, 25}}) {
-        car.BestLapTime = car.LastLapTime = lapTime;
+    for (const auto &[best, last, measured, speed] : {std::tuple(0, 0, 0, 40),
+                                                      {60'000, 60'000, 0, 50},
+                                                      {60'000, 75'000, 0, 40},
+                                                      {60'000, 60'000, 40'000, 25}}) {
+        car.BestLapTime = best;
+        car.LastLapTime = last;
         car.GreenReferenceLap = lapOf({0, measured});
         setMilliseconds(clock);
         AdvanceCars(1);
