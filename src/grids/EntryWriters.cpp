@@ -1,4 +1,5 @@
 #include "CarFigures.h"
+#include "Fuel.h"
 #include "LapStatistics.h"
 #include "Laps.h"
 #include "Model.h"
@@ -331,7 +332,7 @@ ResultsCell fuelSinceStop(const TCompetitorInfo &car, const ResultsContext &cont
 /// By the part of the tank that is empty.
 void colorFuelUsed(ColoredCell &cell)
 {
-    if (!IsLastStopKnown(cell.car))
+    if (!isUsedFuelKnown(cell.car))
         return;
     if (cell.figure > 0.975)
         cell.color(Red, White);
@@ -375,11 +376,11 @@ std::span<const ResultsField> entryFields()
         {u"DriverFLTime", OfAllLaps<fastestLapOfDriver>, {.offered = 50}},
         {u"DriverFL", OfAllLaps<fastestLapNumberOfDriver>, {.offered = 49}},
         {u"TireLaps", OfStops<tireLaps>},
-        {u"TMPG", SinceStop<economyToFinish>},
+        {u"TMPG", whereKnown<isUsedFuelKnown, economyToFinish>},
         {u"LMPG", economyOfLap},
-        {u"MPG", SinceStop<economySinceStop>},
+        {u"MPG", whereKnown<isUsedFuelKnown, economySinceStop>},
         {u"TotalFuel", totalFuel},
-        {u"FuelUsed", SinceStop<fuelSinceStop>, {colorFuelUsed, Qt::AlignLeft}},
+        {u"FuelUsed", whereKnown<isUsedFuelKnown, fuelSinceStop>, {colorFuelUsed, Qt::AlignLeft}},
         {u"LFuelUsed", lastLapsFuel},
     };
     return fields;

@@ -148,6 +148,13 @@ TEST_F(EntryWriters, calculateWithTheFuel)
                 SessionRecord.LapsToGo = 10;
                 car.LapList[4].FuelUsed = 18;
             }}});
+
+    SessionRecord.SessionCode = u"RAC1"_qs; // the feed tells stops that nobody saw
+    car.LapList[1] = car.LapList[2] = {};
+    for (const QString &ofStint : {u"FuelUsed"_qs, u"MPG"_qs})
+        EXPECT_EQ(text(ofStint, car), QString()) << "joined in lap 3";
+    car.LastPitLap = 2;
+    EXPECT_EQ(text(u"FuelUsed"_qs, car), u"68.14"_qs);
 }
 
 TEST_F(EntryWriters, projectWhereTheTeamCarIsMet)

@@ -131,12 +131,9 @@ bool mayHaveStoppedUnseen(const TCompetitorInfo &car)
         || lapOfUnseenStop(car, car.LapList, stored ? stored->last() : 0) > 0;
 }
 
-/// Its laps since the last stop are in memory or in the run's file.
 bool isFuelKnown(const TCompetitorInfo &car)
 {
-    const bool isInFile =
-        tellsPitLane(car) && wasRacedInFile(car, int(car.LastPitLap) + 1).has_value();
-    return (wasStintSeen(car) || isInFile) && (tellsTotals() || !mayHaveStoppedUnseen(car));
+    return isUsedFuelKnown(car) && (tellsTotals() || !mayHaveStoppedUnseen(car));
 }
 
 double lapsWith(double fuel, const TCompetitorInfo &car)
@@ -277,6 +274,13 @@ DynArray<qint32> PlannedStopLaps(const TCompetitorInfo &Car, qint32 LastLap)
     for (int stop = laps.size() - 1; stop >= 0; --stop)
         laps[stop] = LastLap -= qint32(lapsPerTank);
     return laps;
+}
+
+bool isUsedFuelKnown(const TCompetitorInfo &car)
+{
+    const bool isInFile =
+        tellsPitLane(car) && wasRacedInFile(car, int(car.LastPitLap) + 1).has_value();
+    return wasStintSeen(car) || isInFile;
 }
 
 std::optional<double> FuelLeft(const TCompetitorInfo &Car)

@@ -31,6 +31,8 @@ qint32 LastLapOfRace(const TCompetitorInfo &Car, const TSessionInfo &Session, bo
 double LapsPerTank(const TCompetitorInfo &Car); ///< under green; 0 while that is not known
 /// The earliest laps for its stops from which the car still gets to the last lap, ascending.
 DynArray<qint32> PlannedStopLaps(const TCompetitorInfo &Car, qint32 LastLap);
+/// All laps since the last known stop are in memory or in the run's file.
+bool isUsedFuelKnown(const TCompetitorInfo &car);
 std::optional<double> FuelLeft(const TCompetitorInfo &Car);
 /// What fills the tank. A car that stands in the pit lane still lacks it, wherever the line lies.
 double FuelToAdd(const TCompetitorInfo &Car);
