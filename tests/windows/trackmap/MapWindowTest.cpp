@@ -362,7 +362,9 @@ TEST_F(MapWindow, TheFuelCalculatorFollowsTheCarUnlessSomebodyTypes)
         window.onChange(Change::Tick, -1);
         return window.edtCustomFuelUsed->text();
     };
-    EXPECT_EQ(use(5), u"5.000");
+    type(window.green.perLap, u"0.9"_qs);
+    EXPECT_EQ(use(5), u"5.000") << "whatever is tried out beside it";
+    EXPECT_EQ(window.green.perLap->text(), u"0.9");
     QTest::keyClicks(window.edtCustomFuelAvailable, u"1"_qs);
     EXPECT_EQ(use(6), u"5.000");
     type(window.edtCustomFuelCapacity, u"18"_qs);

@@ -10,7 +10,6 @@
 #include "MapPrompts.h"
 #include "Numbers.h"
 #include "PrimaryMap.h"
-#include "Registry.h"
 #include "ShadowCar.h"
 #include "Shell.h"
 #include "ShownCars.h"
@@ -206,8 +205,11 @@ void TfrmPostPitCar::followProgram()
 void TfrmPostPitCar::onChange(Changes, int)
 {
     followProgram();
-    if (m_isMetric != SessionRecord.MetricUnits || !isInUse())
+    if (m_isMetric != SessionRecord.MetricUnits || !isInUse(m_shown.keys()))
         SelectCar();
+    else if (const TCompetitorInfo *car = liveCar(cbxCarNumber->currentText());
+             car && !isInUse({edtCustomFuelCapacity, edtCustomFuelUsed, edtCustomFuelAvailable}))
+        showUsed(*car); // beside an economy that somebody tries out
 }
 
 void TfrmPostPitCar::FormShow()
@@ -267,16 +269,13 @@ void TfrmPostPitCar::SelectCar()
     const FuelUnits units{m_isMetric = SessionRecord.MetricUnits};
     labMPG->setText(m_isMetric ? u"L/100Km"_qs : u"mpg"_qs);
     labGPL->setText(m_isMetric ? u"L/Lap"_qs : u"gal/Lap"_qs);
-    const int index = FindOrAddCompetitor(cbxCarNumber->currentText());
-    if (index < 0)
+    const TCompetitorInfo *car = liveCar(cbxCarNumber->currentText());
+    if (!car)
         return;
-    const TCompetitorInfo &car = CompetitorList[index];
-    showFuel(edtCustomFuelCapacity, units.shownVolume(car.FuelCapacity));
-    if (car.LapList.has(car.Laps))
-        showFuel(edtCustomFuelUsed, units.shownVolume(car.LapList[car.Laps].FuelUsed));
-    SetCustomFuelAvailable(edtCustomFuelUsed);
+    showFuel(edtCustomFuelCapacity, units.shownVolume(car->FuelCapacity));
+    showUsed(*car);
     for (const auto &[figures, economy] :
-         {std::pair(green, car.GreenFuelEconomy), {yellow, car.YellowFuelEconomy}}) {
+         {std::pair(green, car->GreenFuelEconomy), {yellow, car->YellowFuelEconomy}}) {
         showFuel(figures.economy, units.otherEconomy(economy));
         showFuel(figures.perLap, 0); // not those of the car before
         showFuel(figures.perTank, 0);
@@ -286,17 +285,26 @@ void TfrmPostPitCar::SelectCar()
         *shown = shown.key()->text();
 }
 
+void TfrmPostPitCar::showUsed(const TCompetitorInfo &car)
+{
+    if (car.LapList.has(car.Laps))
+        showFuel(edtCustomFuelUsed,
+                 FuelUnits{m_isMetric}.shownVolume(car.LapList[car.Laps].FuelUsed));
+    SetCustomFuelAvailable(edtCustomFuelUsed);
+    for (QLineEdit *figure : {edtCustomFuelUsed, edtCustomFuelAvailable})
+        m_shown[figure] = figure->text();
+}
+
 bool TfrmPostPitCar::isTyped(QLineEdit *figure) const
 {
     return figure->text() != m_shown[figure];
 }
 
 /// Meanwhile the car uses more fuel, but nothing is taken from who works something out.
-bool TfrmPostPitCar::isInUse() const
+bool TfrmPostPitCar::isInUse(const QList<QLineEdit *> &figures) const
 {
-    return std::ranges::any_of(m_shown.keys(), [this](QLineEdit *figure) {
-        return figure->hasFocus() || isTyped(figure);
-    });
+    return std::ranges::any_of(
+        figures, [this](QLineEdit *figure) { return figure->hasFocus() || isTyped(figure); });
 }
 
 void TfrmPostPitCar::SetCustomFuelAvailable(const QLineEdit *left)

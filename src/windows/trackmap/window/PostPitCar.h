@@ -8,6 +8,7 @@ class QGridLayout;
 class QLabel;
 class QLineEdit;
 class QPushButton;
+struct TCompetitorInfo;
 
 /// Sets up the shadow cars of the map, and works out the fuel figures of a car.
 class TfrmPostPitCar : public Form
@@ -52,7 +53,8 @@ private:
     void SetCustomFuelAvailable(const QLineEdit *left);
     void derive(const Consumption &figures, const QLineEdit *left);
     bool isTyped(QLineEdit *figure) const; ///< and not applied yet
-    bool isInUse() const;
+    bool isInUse(const QList<QLineEdit *> &figures) const;
+    void showUsed(const TCompetitorInfo &car);
     void apply();
 
     QLabel *labMPG, *labGPL;
