@@ -94,6 +94,12 @@ TEST_F(LapCharts, keepsTheToldPlacesOfAStartThatNobodySaw)
     BuildLapChart(0);
     RebuildLapChart(false);
     EXPECT_EQ(lap(0), u"- - 30"_qs);
+    EXPECT_EQ(start.ClassPosition, 0) << "who was ahead may be of its class";
+    for (int car : {0, 1})
+        CompetitorList[car].LapList[0].Position = car + 1;
+    LapChanged(0);
+    RebuildLapChart(false);
+    EXPECT_EQ(start.ClassPosition, 3);
 }
 
 TEST_F(LapCharts, growsToAPlausiblePlace)

@@ -243,7 +243,7 @@ std::vector<int> carsByPlace(int lap)
 
 void UpdateLapClassPositions(int Lap)
 {
-    if (Lap < 1 || Lap >= LapChart.size())
+    if (Lap < 0 || Lap >= LapChart.size())
         return;
     for (TCompetitorInfo &car : CompetitorList)
         if (car.LapList.has(Lap))
@@ -252,6 +252,8 @@ void UpdateLapClassPositions(int Lap)
     const std::vector<int> cars = carsByPlace(Lap);
     for (int place = 1; place < int(cars.size()); ++place) {
         const int index = cars[size_t(place)];
+        if (!CompetitorList.has(index) && Lap == 0)
+            break; // after a late join nobody knows who started there, nor in which class
         if (!CompetitorList.has(index))
             continue;
         const int inClass = places.next(CompetitorList[index]);
