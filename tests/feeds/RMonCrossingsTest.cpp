@@ -527,6 +527,33 @@ TEST_F(RMonCrossings, tellOfAStopThatBeganWhileTheFeedWasSilent)
     EXPECT_EQ(car().StintList.last().StartTime, 230'000);
 }
 
+TEST_F(RMonCrossings, tellNoSecondStopOfALapThatEndedWhileTheFeedWasSilent)
+{
+    for (const auto &line :
+         {crossing("7", "T1", 10'000, "SFT"), crossing("7", "T3", 70'000),
+          crossing("7", "P3", 75'000, "PIP"), crossing("7", "P1", 90'000, "SFP")})
+        decode(line);
+    decode("$J,\"7\",\"00:01:20.000\",\"00:01:30.000\"");
+    decode("$G,1,\"7\",1,\"00:01:30.000\"");
+    decode(heartbeat(400'000));
+    decode("$J,\"7\",\"00:02:30.000\",\"00:04:00.000\"");
+    EXPECT_TRUE(WasRefuelled(car(), 1));
+    EXPECT_FALSE(WasRefuelled(car(), 2));
+    car().BestLapTime = 100'000;
+    EXPECT_TRUE(FuelLeft(car())) << "the way out took longer for the stop";
+}
+
+TEST_F(RMonCrossings, mayComeBehindThePassingThatEndsALapInThePits)
+{
+    SessionRecord.RunType = u"P"_qs;
+    feed({heartbeat(60'000), crossing("7", "T1", 10'000, "SFT"), crossing("7", "P3", 75'000, "PIP"),
+          crossing("7", "P1", 90'000, "SFP"), "$J,\"7\",\"00:01:20.000\",\"00:01:30.000\"",
+          "$G,1,\"7\",1,\"00:01:30.000\"", crossing("7", "P2", 120'000, "POP"),
+          heartbeat(150'000, "Finish"), crossing("7", "P3", 185'000, "PIP"),
+          "$J,\"7\",\"00:01:50.000\",\"00:03:20.000\""});
+    EXPECT_TRUE(isPitLap(car().LapList[2]));
+}
+
 TEST_F(RMonCrossings, throughThePitLaneRefuelDuringTheRace)
 {
     struct

@@ -68,15 +68,20 @@ void takeLapTime(TCompetitorInfo &car, qint64 time, qint64 former)
     car.LastLapSpeed = LapSpeed(car.LastLapTime);
 }
 
-/// The lap ended in the pit lane, or the car stopped in it.
-bool endsInPits(const TCompetitorInfo &car, int lap)
+/// The lap ended in the pit lane, or the car stopped in it. While the feed was silent it may have
+/// driven a further one: then its stop belongs to the lap before.
+bool endsInPits(const TCompetitorInfo &car, const RMonLap &lap)
 {
+    if (lap.number < 1 || isStopDeleted(car, lap.number))
+        return false;
     const TTrackData &track = TrackRecord;
-    const bool endsInPitLane = !track.PitControlLine.isEmpty()
+    const bool wasSeenThere = !track.PitControlLine.isEmpty()
         && track.PitControlLine != track.ControlLine
         && car.Location.LastTimeLine == track.PitControlLine;
-    return lap > 0 && !isStopDeleted(car, lap)
-        && (hasComeIn(car) || endsInPitLane || car.LastPitLap == lap);
+    const qint64 seen = car.Location.LastCrossingTime;
+    const bool hasDrivenOn = lap.elapsed > seen + samePassage()
+        && lap.elapsed - lap.time > seen - samePassage(); // all of the lap lies behind it
+    return car.LastPitLap == lap.number || ((hasComeIn(car) || wasSeenThere) && !hasDrivenOn);
 }
 
 /// A car that passes the line runs, unless it was seen in the pit lane.
@@ -239,7 +244,7 @@ void recordLap(TCompetitorInfo &car, const RMonLap &told, bool isOld)
     lap.TOD = car.TOD = timeOfDay(told.elapsed, isOld);
     lap.Struck = 0;
     if (!isOld || isFlag(car.TrackStatus, u"K")) {
-        lap.LapStatus = endsInPits(car, told.number) ? inPits : timed;
+        lap.LapStatus = endsInPits(car, told) ? inPits : timed;
         lap.TrackStatus = car.TrackStatus;
         takeCarValues(lap, car);
     }

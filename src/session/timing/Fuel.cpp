@@ -115,9 +115,12 @@ int lapOfUnseenStop(const TCompetitorInfo &car, const TLapTimesArray &laps, int 
     for (int lap = laps.size() - 1; lap >= first && lap > car.LastPitLap; --lap) {
         if (laps[lap].ElapsedTime <= 0)
             continue;
-        if (next > 0 && mayHaveStoppedBetween(car, laps, lap, next))
+        // The lap behind a stop has a part of its time.
+        const bool isStopKnown = isPitLap(laps[lap]);
+        const bool hasStopTime = isStopKnown && next == lap + 1;
+        if (next > 0 && !hasStopTime && mayHaveStoppedBetween(car, laps, lap, next))
             return next;
-        if (isPitLap(laps[lap]))
+        if (isStopKnown)
             return 0;
         next = lap;
     }
