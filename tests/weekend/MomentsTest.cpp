@@ -194,6 +194,8 @@ const Moment Moments[] = {
      }},
     {"red is out", [](auto &race) { return race.isUnder(Flag::Red); }},
     {"all stand", [](auto &race) { return race.isUnder(Flag::Red, 145); }},
+    {"the queue before the restart",
+     [](auto &race) { return race.isUnder(Flag::Yellow, 315) && race.timeUnder(Flag::Red) > 0; }},
     {"green after red",
      [](auto &race) { return race.isUnder(Flag::Green, 4) && race.timeUnder(Flag::Red) > 0; }},
     {"white is out", [](auto &race) { return race.isLastLap(); }},
@@ -378,6 +380,14 @@ protected:
                     run.sectionTime(fastest, fastest.bestLap, section));
         }
     }
+    /// Seconds by which a gap on the road may be wrong.
+    double tolerance() const
+    {
+        if (m_race.isUnder(Flag::Yellow, 200))
+            return 1; // in the queue all follow the first one
+        // Until its next line nobody knows how fast a car is under another flag.
+        return m_race.isUnder(Flag::Green, 15) || m_race.isUnder(Flag::Yellow, 60) ? 3 : 6;
+    }
     void expectMap()
     {
         const GapMap map = layOutGapMap({2000, 200}, 20, {});
@@ -390,9 +400,8 @@ protected:
                 continue;
             const double units =
                 (map.scale.CentrePos - shown->centre.x()) / map.scale.PixelsPerUnit;
-            // Right after a caution nobody knows how fast a car is until its next line.
             expectNear(u"Map #"_qs + car.entry.number, units / unitsPerSecond(), behind,
-                       m_race.isUnder(Flag::Green, 15) ? 3 : 6);
+                       tolerance());
         }
     }
     void expectClocks()
@@ -456,7 +465,9 @@ TEST_P(MomentsTest, everyWindowIsRight)
                 program().window.menu.mnuRefresh.click();
             expectWindows();
             expectSections();
-            if (m_race.isUnder(Flag::Green))
+            // Behind the safety car nobody knows how far ours has come in the pit lane.
+            if (m_race.isUnder(Flag::Green)
+                || (m_race.isUnder(Flag::Yellow) && m_race.isOnTrack(m_race.ours())))
                 expectMap();
             expectClocks();
             EXPECT_TRUE(m_wrong.isEmpty()) << moment.name << ", " << m_race.elapsed() / 1000
