@@ -2,6 +2,7 @@
 
 #include "CarLayer.h"
 #include "ControlSettings.h"
+#include "DateTimes.h"
 #include "FormSettings.h"
 #include "Model.h"
 #include "ModelSettings.h"

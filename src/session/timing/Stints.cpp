@@ -96,15 +96,14 @@ StintStart startOfStintAtHand(const TCompetitorInfo &car)
             std::min(pitLap, car.Laps) + 1};
 }
 
-TStint &beginStint(TStint &stint, TCompetitorInfo &car, qint32 time, qint32 lap,
-                   DateTime moment = -1)
+TStint &beginStint(TStint &stint, TCompetitorInfo &car, qint32 time, qint32 lap)
 {
     stint.SessionCode = SessionRecord.SessionCode;
     stint.Number = car.Number;
     stint.DriverName = car.Driver;
     stint.StartTime = time < 0 ? timeLastSeen(car) : time;
     stint.StartLap = lap < 0 ? car.CurrentLap : lap;
-    stint.StartTOD = moment < 0 ? MomentOf(stint.StartTime) : moment;
+    stint.StartTOD = MomentOf(stint.StartTime);
     stint.StartRank = placeAtStart(car, stint.StartTime);
     stint.TireType = car.TireType;
     car.StintStartTime = stint.StartTime;
@@ -294,7 +293,7 @@ qint32 droveOffAt(const TCompetitorInfo &car, qint64 stood)
     return qint32(std::max({stood, earliest, endOfLastPeriod(u"R", seen)}));
 }
 
-void UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap, DateTime StartTOD)
+void UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap)
 {
     if ((StartLap == 0 && !Car.StintList.isEmpty()) || isRunOver())
         return;
@@ -309,11 +308,11 @@ void UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap, Dat
         TStint &stint = Car.StintList.last();
         reopen(stint);
         const qint32 formerStartLap = stint.StartLap;
-        beginStint(stint, Car, StartTime, StartLap, StartTOD);
+        beginStint(stint, Car, StartTime, StartLap);
         followStintRow(Car, stint, formerStartLap);
     } else {
         TStint &stint = Car.StintList.append();
-        insertStintRow(Car, beginStint(stint, Car, StartTime, StartLap, StartTOD));
+        insertStintRow(Car, beginStint(stint, Car, StartTime, StartLap));
     }
 }
 

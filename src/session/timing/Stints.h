@@ -1,7 +1,6 @@
 #pragma once
 
 #include "CompetitorRecords.h"
-#include "DateTimes.h"
 
 /// Driver stints, in the car's StintList and in the Stints table. A negative argument takes the
 /// car's current value.
@@ -21,8 +20,7 @@ void CalcStintStatistics(TCompetitorInfo &Car);
 /// out for a lap at most, unless the feed was silent, and not since before a red flag ended.
 qint32 droveOffAt(const TCompetitorInfo &car, qint64 stood);
 /// Closes the running stint and opens the next.
-void UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime = -1, qint32 StartLap = -1,
-                    DateTime StartTOD = -1);
+void UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime = -1, qint32 StartLap = -1);
 /// Makes sure that a stint runs and records its driver.
 void StartDriverStint(TCompetitorInfo &Car);
 /// Ends the last one, or moves its end.
