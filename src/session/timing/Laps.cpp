@@ -46,6 +46,11 @@ bool isFirstWayOut(const TCompetitorInfo &car)
         || isFarSlower(time, car.BestLapTime);
 }
 
+bool hasEnded(const TCompetitorInfo &car, int lap)
+{
+    return lap <= car.Laps && car.LapList.has(lap);
+}
+
 /// The last one before it that neither a caution nor a red flag has slowed: many stop as soon as
 /// one has ended.
 int usualLapBefore(const TLapTimesArray &laps, int lap)
@@ -53,6 +58,17 @@ int usualLapBefore(const TLapTimesArray &laps, int lap)
     do
         --lap;
     while (lap > 0 && wasSlowed(laps, lap));
+    return lap;
+}
+
+/// The first one from there on that neither a flag nor a stop has slowed. While there is none yet,
+/// the next one that will end.
+int usualLapFrom(const TCompetitorInfo &car, int lap)
+{
+    const TLapTimesArray &laps = car.LapList;
+    while (hasEnded(car, lap)
+           && (wasSlowed(laps, lap) || isPitLap(laps[lap]) || isOutLap(laps, lap)))
+        ++lap;
     return lap;
 }
 
@@ -69,7 +85,7 @@ bool isBesideStop(const TCompetitorInfo &car, int lap)
     if (lap == 1)
         return isSlowerThan(car.BestLapTime, 102);
     const int next = lap + 1;
-    const bool hasNext = next <= car.Laps && laps.has(next);
+    const bool hasNext = hasEnded(car, next);
     const bool isBeforeStop = hasNext && !isPitLap(laps[next])
         && isFarSlower(laps[next].LapTime, time) && standsOut(car, next);
     // Without a pit lane nobody knows it of the latest lap, nor of one before a caution.
@@ -114,20 +130,23 @@ bool standsOut(const TCompetitorInfo &car, int lap)
         return laps.has(other) && isWholeLap(laps[other].LapTime, other == 1 ? car.BestLapTime : 0)
             && isFarSlower(time, laps[other].LapTime);
     };
-    // Where it is the latest lap, or a caution follows, nobody knows whether it would have gone on
-    // as slowly. In a race that tells stops, a lap that is only somewhat slower was wet then,
-    // unless it was dry behind the caution; in a practice the driver has backed off.
-    const auto isAsSlow = [&](int next) {
-        if (next <= car.Laps && laps.has(next) && !wasSlowed(laps, next))
-            return !isFarSlowerThan(next);
-        while (laps.has(next) && wasSlowed(laps, next))
-            ++next;
-        return isRace() && tellsPitLane(car) && time * 10 <= car.BestLapTime * 13
-            && !isFarSlowerThan(next);
-    };
     const int before = usualLapBefore(laps, lap);
     const bool isUnseen = lap > 1 && (before < 1 || laps[before].LapTime < 1);
-    if (isUnseen || isFarSlowerThan(before)) // it is the first slow one, else the second
+    const bool isFirst = isUnseen || isFarSlowerThan(before); // of the slow ones, else the second
+    // A single slow lap before a caution may be that of a car that was held up at the accident.
+    const bool mayBeHeldUp = isFirst && hasEnded(car, lap + 1) && wasSlowed(laps, lap + 1);
+    // Where it is the latest lap, or a caution follows, nobody knows whether it would have gone on
+    // as slowly. In a race that tells stops, a lap that is only somewhat slower was wet then,
+    // unless the car may have been held up, or it was dry behind the caution; in a practice the
+    // driver has backed off.
+    const auto isAsSlow = [&](int next) {
+        if (hasEnded(car, next) && !wasSlowed(laps, next))
+            return !isFarSlowerThan(next);
+        const int usual = usualLapFrom(car, next);
+        return isRace() && tellsPitLane(car) && time * 10 <= car.BestLapTime * 13
+            && (hasEnded(car, usual) ? !isFarSlowerThan(usual) : !mayBeHeldUp);
+    };
+    if (isFirst)
         return !isAsSlow(lap + 1) || !isAsSlow(lap + 2);
     return isFarSlowerThan(usualLapBefore(laps, before)) && !isAsSlow(lap + 1);
 }
