@@ -138,6 +138,29 @@ TEST_F(Stints, endAtAStopThatNoLineHasTold)
     EXPECT_EQ(car.StintList[1].StartLap, 4);
 }
 
+/// No line tells the stop, and the user enters it some laps later.
+TEST_F(Stints, thatAreOpenedLateBeginWhenTheCarDroveOff)
+{
+    UpdateStintRow(car, 0, 1);
+    CloseStint(car, 200000, 2);
+    car.BestLapTime = 100000;
+    car.LapList.resize(6);
+    for (int lap = 1; lap < 6; ++lap)
+        car.LapList[lap].ElapsedTime = lap * 100000 + (lap > 2 ? 60000 : 0);
+    car.LapList[3].LapStatus = u"P"_qs;
+    car.Laps = 5;
+    cross(560000, 6);
+    followDriver(car, 5);
+    EXPECT_EQ(stints(), u"Smith 1@0-2@200000, Smith 3@260000"_qs);
+
+    TLapTimes &lap = car.LapList[3];
+    const qint64 end = std::exchange(lap.ElapsedTime, 0);
+    EXPECT_EQ(droveOffAt(car, 200000, 3), 260000) << "nobody has seen its end";
+    lap.ElapsedTime = end;
+    car.Location.LastCrossingDateTime = 1;
+    EXPECT_EQ(droveOffAt(car, 200000, 3), 360000) << "it ended in the pits";
+}
+
 /// Where the pit lane is seen, drivers change there, on the grid under the red flag, or while the
 /// feed is silent.
 TEST_F(Stints, areOfTheDriverWhoIsToldLate)

@@ -40,7 +40,7 @@ void beginStintOnTrack(TCompetitorInfo &car, int lap)
     if (!last && car.StintList.isEmpty()) // nor come in: it was there when the program joined
         StartDriverStint(car);
     else if (!hasLeftPits(car, last))
-        UpdateStintRow(car, droveOffAt(car, last ? last->ElapsedTime : car.ElapsedTime), lap);
+        UpdateStintRow(car, droveOffAt(car, last ? last->ElapsedTime : car.ElapsedTime, lap), lap);
     if (!car.PitStopList.isEmpty())
         car.LastPitLap = std::max<qint64>(car.LastPitLap, car.PitStopList.last().Lap);
 }

@@ -284,10 +284,25 @@ bool wasStintSeen(const TCompetitorInfo &car)
         || (laps.has(first + 1) && laps[first + 1].LapTime > 0);
 }
 
-qint32 droveOffAt(const TCompetitorInfo &car, qint64 stood)
+qint32 droveOffAt(const TCompetitorInfo &car, qint64 stood, int lap)
 {
-    const qint64 seen = timeLastSeen(car), lap = usualLapTime(car);
-    qint64 earliest = HasTime(lap) ? seen - lap : stood;
+    const TLapTimesArray &laps = car.LapList;
+    const bool isLaneSeen = car.Location.LastCrossingDateTime > 0;
+    // Where only laps are told, one with a stop ends on the track, too.
+    const auto hasEndedOnTrack = [&](const TLapTimes &told) {
+        return told.ElapsedTime > stood && !(isLaneSeen && isPitLap(told));
+    };
+    int ended = lap;
+    while (laps.has(ended) && !hasEndedOnTrack(laps[ended]))
+        ++ended;
+    qint64 seen = timeLastSeen(car);
+    int driven = 1; // laps until then
+    if (laps.has(ended)) { // it may have gone on for some laps since
+        seen = laps[ended].ElapsedTime;
+        driven = ended - std::max(lap - 1, latestKnownLap(car, ended - 1));
+    }
+    const qint64 usual = usualLapTime(car);
+    qint64 earliest = HasTime(usual) ? seen - driven * usual : stood;
     if (LatestLongSilence.end > earliest)
         earliest = std::min(earliest, LatestLongSilence.start);
     return qint32(std::max({stood, earliest, endOfLastPeriod(u"R", seen)}));
@@ -328,7 +343,7 @@ void StartDriverStint(TCompetitorInfo &Car)
         } else { // it had stalled, or its way out of the pit lane was missed
             const TStint last = Car.StintList.last();
             const qint32 lap = std::max(1, std::min(last.EndLap + 1, Car.CurrentLap));
-            UpdateStintRow(Car, droveOffAt(Car, last.EndTime), lap);
+            UpdateStintRow(Car, droveOffAt(Car, last.EndTime, lap), lap);
         }
     }
 

@@ -16,9 +16,10 @@ inline bool isStartLapKnown(const TStint &stint)
 /// Counts the laps of every stint anew. Whoever reads lap counts and averages of stints asks for
 /// Derived::StintStatistics, which does it for all cars.
 void CalcStintStatistics(TCompetitorInfo &Car);
-/// When a car drove off that nobody saw leave: it was last known to stand at that time. It has been
-/// out for a lap at most, unless the feed was silent, and not since before a red flag ended.
-qint32 droveOffAt(const TCompetitorInfo &car, qint64 stood);
+/// When a car drove off that nobody saw leave: it was last known to stand at that time, and its
+/// stint begins in that lap. Until it was seen again it has driven as fast as it usually does,
+/// unless the feed was silent, and not since before a red flag ended.
+qint32 droveOffAt(const TCompetitorInfo &car, qint64 stood, int lap);
 /// Closes the running stint and opens the next.
 void UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime = -1, qint32 StartLap = -1);
 /// Makes sure that a stint runs and records its driver.
