@@ -330,6 +330,39 @@ TEST_F(Road, whereOnlyLapsAreToldAStopShowsAtTheNextLine)
     EXPECT_EQ(gap(us, ahead), 55'000) << "not the 95 s before the stop";
 }
 
+TEST_F(Road, whereThePitLaneIsToldButNoSectionsALongerLapIsRain)
+{
+    const auto gapAfterLapOf = [](int second) {
+        CompetitorList.clear();
+        for (int car = 0; car < 6; ++car) {
+            const int begun = 1 + car * 10;
+            start(QString::number(car), begun * 1'000, 0).Location.LastCrossingDateTime = 1;
+            for (const int driven : {90, 180, 180 + second})
+                cross(CompetitorList[car], u"SF"_qs, (begun + driven) * 1'000);
+        }
+        setNow(180 + second + 52);
+        return gap(CompetitorList[0], CompetitorList[5]);
+    };
+    EXPECT_EQ(gapAfterLapOf(108), 58'000);
+    EXPECT_EQ(gapAfterLapOf(180), 40'000) << "they were two, and nobody saw the end of the first";
+}
+
+TEST_F(Road, whereOnlyLapsAreToldManyStopsAreNoRain)
+{
+    const auto drive = [](const QString &number, const std::vector<int> &seconds) {
+        TCompetitorInfo &car = start(number, 1'000, 0);
+        for (const int second : seconds)
+            cross(car, u"SF"_qs, second * 1000);
+        car.Location.LastCrossingDateTime = 0;
+    };
+    drive(u"1"_qs, {91, 181, 271});
+    drive(u"2"_qs, {96, 186});
+    for (int number = 3; number < 8; ++number)
+        drive(QString::number(number), {91, 221}); // with a stop
+    setNow(274);
+    EXPECT_EQ(gap(CompetitorList[1], CompetitorList[0]), 5'000);
+}
+
 TEST_F(Road, whoHasFinishedKeepsItsGapOnTheWayHome)
 {
     TCompetitorInfo &car = start(u"1"_qs, 1'000, 2), &next = start(u"2"_qs, 6'000, 2);

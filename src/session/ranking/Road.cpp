@@ -167,10 +167,13 @@ public:
         if (m_passages.size() < 2 || newest()->time == Now)
             return 0;
         const Place to = newest(), from = to + 1;
-        if (from->line == InPitLane || from->time <= slowUntil)
+        const bool isLap = from->line == to->line;
+        const bool mayHoldStop = isLap && HasTime(m_usualLap);
+        if (from->line == InPitLane || mayHoldStop || from->time <= slowUntil)
             return 0;
         const qint64 usual = timeBetween(from->line, to->line, false);
-        return usual > 0 ? double(to->time - from->time) / double(usual) : 0;
+        const double pace = usual > 0 ? double(to->time - from->time) / double(usual) : 0;
+        return isLap && pace > StandsFrom ? 0 : pace; // so long it was several that nobody saw
     }
 
 private:
