@@ -302,6 +302,32 @@ TEST_F(FeedConnectionTest, entriesThatComeBeforeTheNumberOfTheirRunStandInItsLog
     EXPECT_EQ(feedOf(u"Race()-Race_(RMON)_2025-06-14.log"_qs).join(), race + car);
 }
 
+TEST_F(FeedConnectionTest, theLogOfARunHoldsNoEntriesOfTheFormerOne)
+{
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    const QByteArray car = "$A,\"1\",\"1\",1,\"Ann\",\"Lee\",\"\",1\r\n",
+                     race = "$B,8,\"Race\"\r\n", heat = "$B,9,\"Heat\"\r\n",
+                     final = "$B,10,\"Final\"\r\n";
+    sendAndDecode(client,
+                  "$B,7,\"Practice\"\r\n$I,\"10:10:00\",\"14 Jun 25\"\r\n" + car
+                      + heartbeat("Green ") + car + heartbeat("Finish") + heartbeat("      "));
+    sendAndDecode(client, race + heartbeat("Finish"));
+    EXPECT_EQ(feedOf(u"Race()-Race_(RMON)_2025-06-14.log"_qs).join(), race + heartbeat("Finish"));
+
+    // The connection is lost while the next run is loaded. A relay doesn't tell its entries again.
+    for (const auto &[greeting, run, log, entries] :
+         {std::tuple(QByteArray(), heat, u"Heat()-Test_(RMON)_2025-06-14.log"_qs, QByteArray()),
+          {RelayServer::Banner + "\r\n", final, u"Final()-Test_(RMON)_2025-06-14.log"_qs, car}}) {
+        sendAndDecode(client, greeting + "$B,95,\"Race\"\r\n" + heartbeat("      ") + car);
+        client->abort();
+        client = nextClient();
+        ASSERT_TRUE(client);
+        sendAndDecode(client, run);
+        EXPECT_EQ(feedOf(log).join(), run + entries);
+    }
+}
+
 /// Such a server also takes the number back before it closes the run.
 TEST_F(FeedConnectionTest, theLogOfARunPlaysWithItsEntriesAndWithoutAQuestion)
 {

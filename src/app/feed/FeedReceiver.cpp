@@ -50,6 +50,8 @@ void FeedReceiver::connectToServer()
 {
     m_connection.m_secondsIdle = m_silentSeconds = 0;
     m_received.clear(); // a line that the server never finished
+    if (!m_connection.m_isRelay) // which tells no entries again
+        m_nextRun.clear(); // it may have begun meanwhile
     m_skipsRest = false;
     const auto [address, port] = m_connection.server();
     m_socket.connectToHost(address, port.toUShort());
@@ -145,9 +147,12 @@ bool FeedReceiver::beginsLog(const AnnouncedRun &run, const AnnouncedRun &former
 /// Until a run has its number the records may be its own.
 void FeedReceiver::keepEntry(QByteArrayView line)
 {
-    if (line.startsWith("$I")) {
-        m_nextRun.clear(); // what came before corrects the finished run
-        m_isBetweenRuns = true;
+    const bool isInit = line.startsWith("$I"); // what came before corrects the finished run
+    // Some servers tell a run's number before its "$I": what came since is in its log already.
+    const bool hasBegun = !m_lastRun.isNone() && line.startsWith("$F") && line.contains("Green");
+    if (isInit || hasBegun) {
+        m_nextRun.clear();
+        m_isBetweenRuns = isInit;
     }
     if (!m_isBetweenRuns || line.size() < 3)
         return;
